@@ -10,7 +10,7 @@ afterEach(() => {
   correctClock(0);
 });
 
-/** Asks a clock that is ahead of this one, over a line that takes so long. */
+/** Compares the clock with a server that is `aheadMs` ahead and answers after `waitMs`. */
 function ask(aheadMs: number, waitMs: number) {
   vi.useFakeTimers({ now: START });
   const compareClock = startClockComparison();

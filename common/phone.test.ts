@@ -16,7 +16,7 @@ test.each([
   ['EG', '201005550142', '1005550142'],
   ['EG', '01005550142', '010 05550142'],
   ['SA', '+966501234567', '50 123 4567'],
-  ['EG', '+12125550142', '+1 212 555 0142'], // of a country that is not offered
+  ['EG', '+12125550142', '+1 212 555 0142'], // phone fields don't offer this country
   ['EG', '', ''],
 ])('beside the button of %s, %j shows as %j', (country, value, shown) => {
   expect(nationalDisplay(value, findCountry(country))).toBe(shown);

@@ -12,7 +12,7 @@ import { openPool } from './connection.ts';
 import { Handle } from './handle.ts';
 import { createTenantLogin } from './roles.ts';
 
-// Roles belong to a whole server, and the other tests need theirs.
+// A server of its own, since roles belong to the whole server and other tests need theirs.
 let server: Awaited<ReturnType<typeof startPostgres>>;
 let dataDir: string;
 beforeAll(async () => {
@@ -47,7 +47,7 @@ const runCreate = (url: string) =>
     .then(output => ({ code: 0, ...output }))
     .catch(({ code, stdout, stderr }) => ({ code, stdout, stderr }));
 
-/** What a centre's own login sees of another one. */
+/** How many other centres a centre's own login can see. */
 async function countOthers(database: string) {
   const url = inDatabase(database);
   await run(url, `insert into tenants (name, slug, owner_email) values ('other', 'other', '-')`);
@@ -67,7 +67,7 @@ test('a login that may not make the application’s roles says how they come, an
   expect(given.stdout).toContain('check the backups');
   expect(await countOthers('first')).toBe(0);
 
-  // Another program's, which had its rights before.
+  // Another program's login still sees all centres.
   await run(server.url, `create role portal login password 'secret'`);
   await run(inDatabase('first'), 'grant select on tenants to portal');
   const { rows } = await run(inDatabase('first', 'portal'), 'select name from tenants');
@@ -87,5 +87,5 @@ test('a login with too few rights hears which one it takes, and what is missing'
   expect(code).toBe(1);
   expect(stdout).toContain('must be owner of table groups. Run this again with the login maker.');
   expect(stdout).toContain('Missing in groups: CREATE INDEX idx_groups_branch');
-  expect(stderr).not.toContain('    at '); // where in the code it failed helps nobody here
+  expect(stderr).not.toContain('    at '); // no stack trace
 });

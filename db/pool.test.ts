@@ -21,7 +21,7 @@ afterEach(() => pool.end());
 
 const times = <T>(count: number, work: () => Promise<T>) => Promise.all(Array.from({ length: count }, work));
 
-/** Cancels what sleeps until it has ended: on a busy machine a statement may not have begun yet. */
+/** Cancels the sleeping statement repeatedly, since on a busy machine it may not have begun yet. */
 async function woken<T>(asleep: Promise<T>) {
   let isOver = false;
   asleep.then(() => {
@@ -128,7 +128,7 @@ test.each(['open', 'new'])('a save waits for a silent line, on %s connections', 
   if (kind === 'open') await times(20, () => pool.query('select 1'));
   relay.pause();
   setTimeout(relay.resume, 2000);
-  await pool.query('select 1'); // whether he may
+  await pool.query('select 1'); // like the permission check before a save
   expect(await pool.query('update grades set name = name')).toMatchObject({ command: 'UPDATE' });
   onTestFinished(relay.stop);
 });

@@ -52,7 +52,7 @@ test('the catalogue that all centres share takes nothing from them but its own k
   await expect(db.delete(permissions)).rejects.toMatchObject(refused);
   expect(await db.$count(permissions)).toBe(count);
 
-  // Taken on by the owner: its password belongs to all tests that run on this server.
+  // The owner takes on this role, since its password is shared by all tests on this server.
   const sharedPool = openPool(`${database.url}?options=-c%20role%3Dmorvelo_app`);
   const sharedDb = new Handle(sharedPool);
   await sharedDb.insert(permissions).values(headings);

@@ -82,7 +82,7 @@ test('an older database gets the tables and columns that it lacks, with their ri
   await db.execute(sql`drop table lesson_reminders_sent`);
   await db.execute(sql`alter table groups drop column teacher_id, drop column capacity, drop column name`);
   await db.transaction(async busy => {
-    await busy.update(schema.tenants).set({ name: 'busy' }); // the new table refers to it
+    await busy.update(schema.tenants).set({ name: 'busy' }); // delays the new table, which refers to this one
     const told: string[] = [];
     expect(await addMissingTables(url, text => told.push(text))).toBe(false);
     expect(told.join()).toContain('run this again');
@@ -91,7 +91,7 @@ test('an older database gets the tables and columns that it lacks, with their ri
   await buildMissingIndexes(url, () => {});
   const { missing, unknown } = await compareWithSchema(url);
   expect(unknown).toEqual([]);
-  // No row can do without a name, and only the maker knows what it would be.
+  // A required column isn't added: nothing says which value existing rows should get.
   expect(missing).toEqual([{ table: 'groups', definition: 'name text not null' }]);
 
   const pool = openPool(await createTenantLogin(url, crypto.randomUUID(), 'a password'));
@@ -110,7 +110,7 @@ test('an index that another program is building stays', async () => {
   await db.execute(sql`drop index idx_groups_branch`);
   const others = openPool(url);
   const desk = await others.take();
-  await desk.query('begin; update groups set capacity = 1'); // which the building waits for
+  await desk.query('begin; update groups set capacity = 1'); // the index build waits for this
   const built = others.query('create index concurrently idx_groups_branch on groups (branch_id)');
   const findIndex = async () => {
     const { rows } = await db.execute(sql`select indexrelid as id from pg_index where not indisvalid`);

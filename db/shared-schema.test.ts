@@ -42,7 +42,7 @@ test('what centres have put beside the tables is gone before it can run as the m
   const created = runCreate(database.url);
   const mayCreate = `select has_schema_privilege('public', 'public', 'create') as "may"`;
   await expect.poll(async () => (await database.db.execute(mayCreate)).rows).toEqual([{ may: false }]);
-  await centre.query('commit'); // behind its back
+  await centre.query('commit'); // after the right to create was revoked
 
   expect((await created).stdout).toContain('The schema is there already.');
   const left = `select from pg_shdepend join pg_roles on refobjid = pg_roles.oid

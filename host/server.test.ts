@@ -15,7 +15,7 @@ test('a stranger who is refused a channel and resets the line does not end the h
   stranger.write('GET / HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
   expect(String(await once(stranger, 'data'))).toContain('403');
   await once(stranger.resetAndDestroy(), 'close');
-  await api.auth.getSession(); // may overtake the reset
+  await api.auth.getSession(); // the host may not have noticed the reset yet
   expect(await api.auth.getSession()).toEqual({ user: null });
 });
 

@@ -49,7 +49,7 @@ test('a folder with the tables of another version leads to the seed, which makes
 
 const run = (...args: string[]) => promisify(execFile)(process.execPath, args);
 
-/** On a computer with a key store and no display: the way in is the address that is printed. */
+/** Starts the application without a display, so that it prints the address of its page. */
 async function start(data: string) {
   const program = spawn(process.execPath, ['local/start.ts', '--data', data], {
     env: { PATH: process.env.PATH, DATABASE_URL: '', ...ownSystem(data) },

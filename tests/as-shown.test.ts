@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { projectFiles } from './support/project-files.ts';
 
-/** Where a screen wants what a plain call answers, though others ask for the same list as people should see it. */
+/** Calls without `asShown` on purpose, of operations that other screens call with it. The keys are the reasons. */
 const PLAIN_CALLS = {
   'only groups that take bookings': [
     'booking-codes/BookingCodesPage.tsx groups.list',
@@ -12,7 +12,7 @@ const PLAIN_CALLS = {
   'old answers name subjects that are parked by now': ['booking-requests/answers.ts subjects.listPublic'],
 };
 
-/** The name of each operation that a screen uses, and what follows it up to the end of its arguments. */
+/** A call of an operation: its name and its arguments. */
 const USES = /(?<!typeof )\bapi\.(\w+\.\w+)(\((?:[^()]|\([^()]*\))*\))?/g;
 
 test('a screen that asks for a list otherwise than the others do is named here', () => {

@@ -54,7 +54,7 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
 
   await button(/^محفظة/).click();
   await page.getByLabel('الرقم المرجعى').fill('55012');
-  // Made in the page: handing it 10 MB takes seconds.
+  // The file is made in the page, since sending 10 MB there takes seconds.
   await page.locator('.drop-zone').evaluate(zone => {
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(new File([new Uint8Array(10 * 2 ** 20 + 1)], 'huge.png', { type: 'image/png' }));
@@ -71,7 +71,7 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   const buffer = drawReceipt(createRandom(''));
   const name = 'Screenshot_2026-03-01-17-01-22-123_com.wallet.app.png';
   await page.setInputFiles('[type=file]', { name, mimeType: 'image/png', buffer });
-  // To the left of an Arabic page nothing scrolls: what sticks out there is lost.
+  // An Arabic page can't be scrolled to the left of its content, so nothing may stick out there.
   expect((await page.getByText(name).boundingBox())?.x).toBeGreaterThan(0);
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(360);
   await button('إرسال الطلب').click();
@@ -143,7 +143,6 @@ test('a code that staff generate enrols at once, and a mistyped one costs the fa
   await page.getByText('كود الحضور بتاعك').waitFor();
   await page.getByText((await seats())[0].code).waitFor();
 
-  // At the desk the next family follows, or other work.
   await button('احجز لطالب تاني').click();
   await page.getByLabel('الإيميل').waitFor();
   await page.getByRole('link', { name: 'رجوع للبرنامج' }).click();
@@ -206,7 +205,7 @@ test('an approval of which nobody knows whether it was stored gives its code at 
     .first()
     .waitFor()
     .finally(ground.database.resume);
-  // By now it is no longer pending, but its row has what the family waits for.
+  // The request is no longer pending, but its row offers the code that the family needs.
   await page.reload();
   const row = page.getByRole('row').filter({ hasText: 'ليلى سمير' });
   await row.getByText('مقبولة').waitFor();
@@ -296,7 +295,7 @@ test('whoever rejects what a colleague has just approved hears of it, and the ch
   await open('/booking-requests');
   await page.getByPlaceholder('بحث...').last().fill('كريم');
   const { id } = await make.row(schema.bookingRequests, { ...child, ...wish });
-  await page.getByRole('link', { name: 'طلبات الحجز' }).click(); // the page that is open already
+  await page.getByRole('link', { name: 'طلبات الحجز' }).click(); // reloads the open page
   const request = page.getByRole('row').filter({ hasText: child.studentName });
   await request.getByRole('button', { name: 'رفض' }).click();
   await api.bookingRequests.approve(id);
@@ -329,7 +328,7 @@ test('a receipt that one desk rejected is not confirmed at the other, whose list
   expect(await dialog.getByRole('textbox').inputValue()).toBe('الإيصال قديم');
   expect(await api.bookingRequests.get(id)).toMatchObject({ paymentStatus: 'rejected' });
 
-  await confirm.click(); // now that he knows
+  await confirm.click(); // after the warning
   await dialog.waitFor({ state: 'detached' });
   expect(await api.bookingRequests.get(id)).toMatchObject({ paymentStatus: 'confirmed' });
 });
@@ -398,7 +397,7 @@ test("a family is told what could not load, isn't held by a choice without optio
   await page.getByLabel('كود التحقق').fill(right());
   await button('تأكيد').click();
   await page.getByLabel('سؤال').waitFor();
-  await page.getByLabel('النوع').fill('ولد'); // the centre's own wording hides no groups
+  await page.getByLabel('النوع').fill('ولد'); // an unknown answer doesn't hide groups
   for (const choice of ['هشام', 'فيزياء', /^بنين/]) {
     await button('التالي').click();
     await button(choice).click();
@@ -406,7 +405,7 @@ test("a family is told what could not load, isn't held by a choice without optio
 });
 
 test('the builder saves only over a form that it has loaded, and keeps what it does not know', async () => {
-  const wallet = { vodafoneCashEnabled: true, vodafoneCashInstructions: '01005550123' }; // its older name
+  const wallet = { vodafoneCashEnabled: true, vodafoneCashInstructions: '01005550123' }; // the e-wallet's older name
   await api.formConfig.save({
     config: { fields: [], paymentSettings: wallet, advancedSettings: { later: 1 } },
   });
@@ -500,6 +499,6 @@ test('decided requests keep their places, with what the family needs, until the 
   await request('لارا').waitFor({ state: 'detached' });
   await press('سارة', 'قبول');
   await request('سارة').getByText('كود الحضور').waitFor();
-  await page.getByRole('link', { name: 'طلبات الحجز', exact: true }).click(); // the page that is open
+  await page.getByRole('link', { name: 'طلبات الحجز', exact: true }).click(); // reloads the open page
   await request('سارة').waitFor({ state: 'detached' });
 });

@@ -13,7 +13,7 @@ test(
     const { browser, profile, morveloKey, open } = await openShellWindow(host);
     for (const path of ['/students', '/groups']) await open(path);
     browser.send('Browser.close').catch(() => {});
-    await browser.ended; // `close` would kill one that takes long, and with it what it has yet to write
+    await browser.ended; // `close` would kill a slow browser before it has written its files
 
     const files = readdirSync(profile, { recursive: true, withFileTypes: true }).filter(file =>
       file.isFile(),
@@ -22,7 +22,7 @@ test(
       files
         .filter(file => readFileSync(join(file.parentPath, file.name)).includes(text))
         .map(({ name }) => name);
-    expect(holding('written')).not.toEqual([]); // they can be read
+    expect(holding('written')).not.toEqual([]); // shows that the search works
     expect(holding(morveloKey)).toEqual([]);
   },
   4 * PATIENCE_MS,

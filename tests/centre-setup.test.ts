@@ -154,7 +154,7 @@ async function startUp() {
   await owner.sees('خلصت 0 من 6');
 }
 
-/** The form leads to what it lacks, but not without a word about what is already in it. */
+/** The group form links to the pages for missing subjects and the like, and warns of unsaved input. */
 async function beginWithGroup() {
   const toSubjects = owner.dialog.getByRole('link', { name: 'افتح المواد' });
   await owner.goTo('المجموعات');
@@ -268,7 +268,7 @@ async function lookUpAttendanceCode() {
   await owner.choose(owner.row(OMAR), code);
 }
 
-/** Settings keep the number, the booking form has its own switch: the one leads to the other. */
+/** The e-wallet's number is in the settings, but the booking form has a switch of its own. The settings link to it. */
 async function switchWalletOn() {
   await owner.goTo('الإعدادات', 'بوابات الدفع');
   await itsWindow.getByRole('switch', { name: 'المدفوعات' }).click();
@@ -321,7 +321,7 @@ async function nameTier() {
   await owner.sees('المتفوقين');
 }
 
-/** Two fifths of two fees of 500 pounds. */
+/** The teacher gets 40% of two fees of 500 pounds. */
 async function payTeacher() {
   await owner.goTo('التقارير', 'عمولات المدرسين');
   await owner.press('الشهر ده');

@@ -5,7 +5,7 @@ import { controlsOf } from './support/controls.ts';
 
 const { ground, make } = await startCentre({ user: null });
 
-/** A computer of the centre whose clock is wrong by so much. */
+/** A computer of the centre, whose clock is wrong by `clockOffset` milliseconds. */
 async function computerWith(clockOffset: number) {
   const host = await ground.startHost({ env: { TEST_CLOCK_OFFSET: String(clockOffset) } });
   await host.signIn('owner@alpha.test');

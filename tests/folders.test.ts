@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path/posix';
 import { expect, test } from 'vitest';
 import { projectFiles } from './support/project-files.ts';
 
-/** What the code of a folder may load from the rest of the project, besides its own folder. Types are free. */
+/** What each folder may load besides its own files. Types may come from anywhere. */
 const MAY_LOAD: Record<string, string[]> = {
   'db/schema': [],
   db: [],
@@ -29,7 +29,7 @@ const MAY_LOAD: Record<string, string[]> = {
   locales: [],
 };
 
-/** The parts of `ui/shell` in their order: each loads only what is before it, and a file named apart is no part of its folder. */
+/** Each part of `ui/shell` may only load earlier ones. A listed file doesn't count as part of its folder. */
 const SHELL_PARTS = [
   'data/line.ts',
   'data/api.ts',
@@ -104,7 +104,7 @@ function mayLoad(file: string, target: string) {
   return [own, ...allowed].some(place => place && folderOf(target, place));
 }
 
-/** The folder of that name that the file is in; a star stands for any one folder. */
+/** The part of the file's path that matches `folder`, in which `*` stands for any one name. */
 function folderOf(file: string, folder: string) {
   return new RegExp(`^${folder.replace('*', '[^/]+')}(?=/|$)`).exec(file)?.[0];
 }

@@ -88,7 +88,7 @@ test('whoever leaves while a form is being saved hears in the end whether it was
   await save('/semesters', 'إضافة ترم', { 'اسم الترم': 'ترم أول', ...dates });
   await goToSettings();
   resume();
-  await page.waitForURL(/#\/settings/); // it is stored, and there is nothing left to ask
+  await page.waitForURL(/#\/settings/); // the form was stored meanwhile, so there is no question
 
   await save('/semesters', 'إضافة ترم', { 'اسم الترم': 'ترم تاني', ...dates });
   await goToSettings();
@@ -103,7 +103,7 @@ test('whoever leaves while a form is being saved hears in the end whether it was
   await save('/students', 'إضافة طالب', { 'الاسم بالكامل': 'نور' });
   await dialog.getByRole('button', { name: 'Close' }).click();
   await dialog.waitFor({ state: 'detached' });
-  ground.database.cut(); // a silent line would be waited for
+  ground.database.cut(); // if the database only were silent, the save would wait
   await told('اللي كتبته قبل ما تقفل متحفظش. اكتبه تاني.');
   resume();
   expect(await query('select from students')).toEqual([]);
@@ -155,12 +155,12 @@ test.each(['its user, who is asked', 'the host, which can’t wait'])(
       const [stay, leave] = [0, 1].map(i => `document.querySelectorAll('[role=alertdialog] button')[${i}]`);
       await browser.sendPage('Page.close');
       await sees(stay).toBe(true);
-      // Again until it counts: what has just opened takes no press.
+      // Clicks again and again, since a new dialog ignores the first clicks.
       await sees(`(${stay}?.click(), ${stay})`).toBe(false);
       await browser.sendPage('Page.close');
       await sees(leave).toBe(true);
       const isClosed = async () => {
-        evaluate(`${leave}?.click()`).catch(() => {}); // the window may be gone before it answers
+        evaluate(`${leave}?.click()`).catch(() => {}); // the window may close before the call returns
         return onClosed.mock.calls.length;
       };
       await expect.poll(isClosed).toBe(1);

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { schema } from '../db/client.ts';
 import { ALPHA, BETA, startCentre } from './support/centre.ts';
 
-/* What a neighbour can do who takes the login out of his own desk, in a database that began with PostgreSQL 14. */
+/* What somebody can do with the database login of another centre, if the database was created with PostgreSQL 14. */
 
 const { ground, api, make, query } = await startCentre();
 const neighbour = new Client(await ground.control.databaseUrlOf('owner@beta.test'));

@@ -16,7 +16,7 @@ await Promise.all(Array.from({ length: FAMILIES }, () => make.enrolment({ groupI
 
 let day = 10;
 
-/** Cancels another lesson on each desk at once, and answers how many messages have come. None may come twice. */
+/** Cancels a lesson on each desk at once. Returns how many messages have arrived, and fails if one arrived twice. */
 async function cancelOn(...hosts: typeof desks) {
   mail.messages.length = whatsApp.messages.length = 0;
   const start = performance.now();
@@ -37,7 +37,7 @@ test.each<[string, { limit?: number; fault?: Fault; chats?: number }]>([
   ['take two connections at a time', {}],
   ['take one connection at a time', { limit: 1 }],
   ['refuse some messages for now', { fault: 'refuses' }],
-  // Whether the gateway had taken the message nobody knows: it isn't sent again.
+  // If the gateway may have accepted the message, it isn't sent again.
   ['drop the line at some messages', { fault: 'resets', chats: FAMILIES * (5 / 6) }],
   ['take some messages without an answer', { fault: 'hangs' }],
 ])('all families hear of each lesson once when the services %s', async (_, trouble) => {

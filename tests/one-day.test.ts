@@ -14,7 +14,7 @@ const NOW = '2026-03-07T13:00:00Z';
 const NEXT_LESSON = '2026-03-10';
 const [TEACHER, SUBJECT, GRADE, SEMESTER] = ['هشام رفعت', 'فيزياء', 'أولى ثانوي', 'الترم الثاني'];
 const GROUP = 'السبت والتلات';
-/** Two come from the centre's old list; the third books today. */
+/** The first two are imported, the third books today. */
 const [SALMA, OMAR, MARIAM] = ['سلمى عادل', 'عمر حسام', 'مريم طارق'];
 const FAMILY = { email: 'tarek@example.test', phone: '01012345678' };
 
@@ -31,7 +31,7 @@ const t = (key: TextKey, params?: TextParams) => translate('ar', key, params);
 const mailsWith = (words: string) =>
   ground.mail.messages.filter(({ text }) => text.includes(words)).map(({ to }) => to);
 
-// The window is never loaded anew: each page must show what the pages before it have done.
+// The window is never reloaded, so that each page must show what was changed on others.
 test("one centre's day, from its first start to the evening's reports", { timeout: 480_000 }, async () => {
   await createFirstAdministrator();
   await connectMailAndWhatsApp();
@@ -110,7 +110,6 @@ async function importSheet(link: string, rows: (string | number)[][]) {
   await submit('إغلاق');
 }
 
-/** The sheet has brought his rate, which counts once it is said what it is a rate of. */
 async function agreeOnCommission() {
   await goTo('المدرسين');
   await choose(card(TEACHER), 'تعديل');
@@ -258,7 +257,7 @@ async function openProfile(student: string, tab: string) {
   await showTab(tab);
 }
 
-/** Two at 50 pounds, less the member's tenth. */
+/** Sells two for 50 pounds each, with a member's discount of 10%. */
 async function sellNotes() {
   await goTo('المنتجات');
   await press('منتج جديد');
@@ -294,7 +293,7 @@ async function holdExam() {
   await row(MARIAM).getByText('1 / 2').waitFor();
 }
 
-/** Students sit their exams in the portal, another program on the same tables. One answer is right, the other missing. */
+/** Stores a paper as the exam portal does. One answer is right, the other missing. */
 async function portalRecordsAttempt(student: string) {
   const [{ examId, totalMarks }] = await query(
     'select id as "examId", total_marks as "totalMarks" from exams',
@@ -315,7 +314,7 @@ async function portalRecordsAttempt(student: string) {
   });
 }
 
-/** Two fifths of three fees of 500 pounds. */
+/** The teacher gets 40% of three fees of 500 pounds. */
 async function settleCommissions() {
   await goTo('التقارير', 'عمولات المدرسين');
   await press('الشهر ده');
@@ -363,7 +362,7 @@ async function readDashboard() {
   await sees(`قبل طلب حجز من ${MARIAM}`, section('النشاط الأخير'));
 }
 
-/** The reports count rows by the stamps that the database gives them, so it lives in the same day as the host. */
+/** Reports use times that come from the database's clock, so this sets it to the host's day. */
 async function setDatabaseClock() {
   const [{ name }] = await query('select current_database() as name');
   const stamps = await query(

@@ -13,10 +13,10 @@ await ground.pointAtStandIns();
 await watchCalls(page);
 await open('/profile', { theme: 'dark' });
 
-/** A value that is missing, or a placeholder that got none. The braces of a formula follow a command or a sign. */
+/** A missing value, or a placeholder without one. Braces in formulas don't match: they follow a command or a sign. */
 const GAP = /NaN|undefined|Invalid Date|\[object|(?<!\S)\{[a-z]\w+\}/;
 
-/** Of what earlier versions left; the lists show it too. */
+/** The pages of rows that earlier versions have stored. */
 const pageOf = { studentId: 'students', examId: 'exams', bankId: 'question-banks' };
 const oldPaths = Object.values(old).flatMap(row =>
   Object.entries(row).flatMap(([column, id]) =>

@@ -5,7 +5,7 @@ import { tryPictures } from './support/pictures.ts';
 const { api, make, page, open, button, dialog } = await startScreens();
 
 const toast = page.locator('[data-sonner-toast]');
-/** They also leave by themselves, under the mouse of a slow test. */
+/** Clicks in the page, since on a slow machine a toast can disappear before the mouse has reached it. */
 const closeToasts = () =>
   expect
     .poll(async () => {

@@ -4,14 +4,14 @@ import { createRandom } from '../local/sample/random.ts';
 import { ALPHA, startScreens } from './support/centre.ts';
 
 /*
- * A clerk who works quickly: she goes for a button that she sees, presses where it was, every other time twice, and
- * waits for nothing, while colleagues and families do their part. Animations are as people have them.
+ * A quick clerk: she aims at a button, clicks where it was, half of the time twice, and waits for nothing. Meanwhile
+ * colleagues and families change the lists. Animations are on.
  */
 
-/** The button that she goes for, and those that her press and its second half have reached: `'قبول | منى'`. */
+/** `aim` is the button that she wanted, `reached` those that her clicks have hit: `'قبول | منى'`. */
 interface Press {
   aim: string;
-  /** What lay there as she pressed. */
+  /** What was under the pointer when she clicked. */
   there?: string;
   reached: string[];
 }
@@ -55,7 +55,7 @@ function watchHand() {
   hear(document, 'click', ({ reached }, there) => there && reached.push(there));
 }
 
-/** Answers the presses, each of which must have reached what it was meant for, or nothing. */
+/** Returns the clicks. Each must have hit the button that was meant, or nothing. */
 async function work(seed: string, buttons: RegExp, others: () => Promise<unknown>) {
   const random = createRandom(seed);
   const presses: Press[] = [];
@@ -87,7 +87,7 @@ const HANDS = [
 ];
 const names = Array.from({ length: 12 }, (_, i) => `طالب ${i + 10}`);
 
-/** Of whom she has pressed that last. */
+/** The people for whom she has clicked this button. */
 const pressedFor = (what: string, presses: string[]) =>
   names.filter(name => presses.includes(`${what} | ${name}`));
 
@@ -138,7 +138,7 @@ test.each(HANDS)('a roll is called as she sees it, while children check in by ph
   });
   const checkins = await api.attendance.listCheckins(sessionId);
   for (const { id, fullName } of students) {
-    if (byPhone.has(fullName)) continue; // before or after her press
+    if (byPhone.has(fullName)) continue; // a check-in by phone can come before or after her click
     const last = presses.findLast(press => press.endsWith(` | ${fullName}`));
     const isPresent = checkins.some(({ studentId }) => studentId === id);
     expect([fullName, isPresent]).toEqual([fullName, last?.startsWith('حاضر') ?? false]);

@@ -13,14 +13,14 @@ async function placeOf(target: Locator) {
   return { x: x + width / 2, y: y + height / 2 };
 }
 
-/** Presses the place where that is now, whatever takes the press. */
+/** Clicks where the target is now, even if something covers it. */
 async function pressAt(target: Locator, clickCount?: number) {
   const { x, y } = await placeOf(target);
   await page.mouse.move(0, 0);
   await page.mouse.click(x, y, { clickCount });
 }
 
-/** A press that belongs to this moment, whatever lies there once it arrives: the hand is on its way, or has arrived. */
+/** Returns a click on the target's present place with the time `at`, whatever is there when it is sent. */
 async function aimAt(target: Locator, at = Date.now()) {
   const press = { ...(await placeOf(target)), timestamp: at / 1000 };
   return async () => {
@@ -64,7 +64,7 @@ async function callRoll(...names: string[]) {
       const checkins = await api.attendance.listCheckins(sessionId);
       return checkins.map(({ studentId }) => students.get(studentId)).sort();
     },
-    /** As a colleague does it at another desk. */
+    /** Marks a student as present at another desk. */
     async tick(name: string) {
       const studentId = [...students].find(([, fullName]) => fullName === name)?.[0];
       await make.row(schema.attendanceCheckins, { sessionId, studentId: studentId as string });
@@ -176,7 +176,7 @@ test('a student who was selected by mistake is deselected at once', async () => 
   await page.getByRole('button', { name: 'تحديد' }).click();
   await pressAt(name);
   await page.getByText('تم تحديد 1').waitFor();
-  // For the browser it is a double click, which marks the word.
+  // The browser takes this for a double click, which selects the word.
   const press = { ...(await placeOf(name)), force: 0.5, clickCount: 2 };
   await sendPress({ ...press, timestamp: Date.now() / 1000 + 0.4 });
   await page.getByText('تم تحديد 1').waitFor({ state: 'detached' });
@@ -184,9 +184,8 @@ test('a student who was selected by mistake is deselected at once', async () => 
 
 test('two toasts are closed by two presses, and what lies behind them isn’t pressed', async () => {
   await callRoll('أحمد', 'باسم');
-  // From here on, the page's clock is the test's.
   await page.clock.install({ time: '2026-10-12T08:00' });
-  await page.clock.pauseAt('2026-10-12T09:00'); // or one might go by itself
+  await page.clock.pauseAt('2026-10-12T09:00'); // otherwise a toast could disappear by itself
   onTestFinished(() => page.clock.resume());
   const toasts = page.locator('[data-sonner-toast]');
   const toastsLeft = async (count: number) => {

@@ -12,11 +12,11 @@ const KEYS = {
   ' ': { key: ' ', windowsVirtualKeyCode: 32, text: ' ' },
 };
 
-/** One who knows the form, and waits for nothing that she needn't see. */
+/** A clerk who knows the form by heart, and only waits for what she must see. */
 function clerkWith(random: Random) {
   const pause = (least: number, most: number) => page.waitForTimeout(random.int(least, most));
 
-  /** Letter by letter, whatever its alphabet, and whether the last one has arrived or not. */
+  /** Sends each key without waiting for the one before. */
   async function type(text: string) {
     const sent: Promise<unknown>[] = [];
     for (const letter of text) {
@@ -36,7 +36,7 @@ function clerkWith(random: Random) {
     await pause(100, 300);
   }
 
-  /** By mouse or by keys, from field to field. `isList`: what is typed there is searched for. */
+  /** Fills the fields with mouse or keyboard. `list` is a `SearchSelect`, `choice` a `Select`. */
   async function fill(fields: [label: string, value: string, kind?: 'choice' | 'list'][]) {
     let isThere = true;
     for (const [label, value, kind] of fields) {
@@ -56,7 +56,7 @@ function clerkWith(random: Random) {
     }
   }
 
-  /** Once she has seen that the page, or the last form's end, is there. */
+  /** Opens the form, with the pauses that a person needs to see the page and the dialog. */
   async function begin(name: string) {
     await pause(200, 400);
     await press(button(name).first());

@@ -26,7 +26,7 @@ test('each system adds its releases to the list that is published, and takes non
     rmSync(output, { recursive: true });
   });
 
-  await takePublishedList(address, packaging); // nothing yet
+  await takePublishedList(address, packaging); // no release yet
   await publishRelease(application, packaging);
   expect(platforms()).toEqual([PLATFORM]);
 

@@ -8,7 +8,7 @@ await ground.database.query(
   `insert into students (tenant_id, full_name, phone) select id, 'سلمى عادل منصور', '01001234567' from tenants`,
 );
 beforeEach(async () => {
-  // A window left open would find its session gone and sign out whoever the next test has signed in.
+  // An open window would notice the lost session, and sign out the next test's user.
   await shared.goto(`${host.origin}/theme.js`);
   await host.call('auth.signOut');
 });
@@ -55,7 +55,7 @@ test('a new user finds the way from the first start to signing out', async () =>
   await page.keyboard.press('Enter');
   await page.waitForURL(/#\/students\/[\w-]{36}$/);
   await currentLink(page, 'الطلاب').waitFor();
-  await page.locator('main:focus').waitFor(); // Tab goes on in the page
+  await page.locator('main:focus').waitFor(); // so that the Tab key continues in the page
 
   await button(page, 'تغيير المظهر').click();
   await page.locator('html.dark').waitFor();
@@ -83,7 +83,7 @@ test('the login tells what went wrong, and sends a reset link', async () => {
     await signIn(page, email, password);
     await sees(page, message);
   }
-  // The next attempt begins where the last one ended.
+  // After a failed attempt, the password field has the focus again.
   const secret = page.getByLabel('كلمة المرور', { exact: true });
   await secret.and(page.locator(':focus:enabled')).waitFor();
   await page.keyboard.type('!');
@@ -150,7 +150,7 @@ test('an expired session ends at the login, which says so', async () => {
   await host.call('auth.signOut');
   await page.keyboard.press('Control+k');
   await page.keyboard.type('سلمى');
-  // The call that failed says the same in a toast, before the login is there.
+  // Looks for the login's alert, since a toast says the same before the login is shown.
   await page.getByRole('alert').getByText('الجلسة انتهت. سجّل دخول تاني.').waitFor();
   expect(page.url()).toContain('#/login');
 });
@@ -168,7 +168,7 @@ test('a dismissed user is shown out of the window that he left open', async () =
   const page = await openWindow();
   await link(page, 'الجدول').waitFor();
 
-  // A question that fails signs nobody out.
+  // If the check fails, the user stays signed in.
   ground.database.cut();
   const failure = page.waitForEvent('console', message => message.text().includes('Authz init failed'));
   await comeBack(page);
@@ -267,19 +267,19 @@ test('without the database, an entry that is pressed anew says from when its pag
   await host.signIn('owner@alpha.test');
   const page = await openWindow('/groups');
   await sees(page, 'لسه مفيش مجموعات');
-  ground.database.pause(); // nobody is told that the line is dead
+  ground.database.pause(); // the connection stays open, but nothing arrives
   onTestFinished(ground.database.resume);
   const notice = page.getByText(/بطيء جدًا من \u2068\d\d:\d\d/);
   const lookAround = async () => {
     for (const entry of ['الطلاب', 'المجموعات']) await link(page, entry).click();
     return notice.count();
   };
-  await expect.poll(lookAround).toBeGreaterThan(0); // also for who doesn't wait, and though some calls need no database
+  await expect.poll(lookAround).toBeGreaterThan(0); // even if the user doesn't wait, and some calls need no database
 
-  const first = await notice.first().elementHandle(); // the one before it may still be fading
+  const first = await notice.first().elementHandle(); // an earlier one may still be fading out
   for (let presses = 0; presses < 2; presses++) await link(page, 'المجموعات').click();
   await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false);
-  await expect.poll(() => notice.count()).toBe(1); // told anew, and not taken back
+  await expect.poll(() => notice.count()).toBe(1); // shown again, and it stays
 });
 
 test('a list that could not be read again after a save is read once the line is back, and the save not doubted', async () => {
@@ -318,7 +318,7 @@ test('the owner of a new centre creates his account', async () => {
   ground.database.cut();
   const fresh = await ground.startHost({ env: { TENANT_ID: centre.id } });
   const page = await openFurtherWindow(fresh);
-  await button(page, 'تسجيل الدخول').waitFor(); // while nobody can tell whether the centre has users
+  await button(page, 'تسجيل الدخول').waitFor(); // shown while it isn't known whether the centre has users
   ground.database.resume();
   await sees(page, 'سنتر النور');
   expect(await page.getByLabel('الإيميل').inputValue()).toBe('owner@el-nour.test');
@@ -336,7 +336,7 @@ test('the owner of a new centre creates his account', async () => {
   ground.control.answer(call, async body => {
     ground.control.answer(call, null);
     await fetch(`${ground.control.url}/api/public/${call}`, { method: 'POST', body: JSON.stringify(body) });
-    return { status: 504 }; // the account is there, but its answer was lost
+    return { status: 504 }; // the account was created, but the answer is lost
   });
   await page.getByLabel('تأكيد كلمة السر').fill(PASSWORD);
   await page.keyboard.press('Enter');

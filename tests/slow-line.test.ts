@@ -22,7 +22,7 @@ const WAYS = [
   },
 ];
 
-/** How many of it there may be, by what she reads in the end. Where nothing is said it is stored. */
+/** How many students of this name may be stored, by the messages on the screen. Without a message, it must be one. */
 async function expected() {
   const told = (await page.locator('[data-sonner-toast], .dialog-error').allInnerTexts()).join();
   if (told.includes('ممكن يكون اتحفظ')) return [0, 1];
@@ -39,7 +39,7 @@ test('what is saved on a bad line is stored once or told as lost, however the fo
     random.pick(LINES)?.();
     await button('حفظ').click();
     await random.pick(WAYS)?.();
-    await page.waitForTimeout(random.int(0, 8000)); // for so long the line stays bad
+    await page.waitForTimeout(random.int(0, 8000)); // how long the connection stays bad
     database.delay(0);
     database.resume();
     const isAsTold = async () => {

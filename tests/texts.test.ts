@@ -9,7 +9,7 @@ import { projectFiles } from './support/project-files.ts';
 type Texts = Record<string, string>;
 const read = (file: string) => readFileSync(file, 'utf8');
 
-/** Every text of a language by its whole key. */
+/** Every text of a language, keyed by its full path. */
 function readTexts(language: string): Texts {
   const texts: Texts = {};
   const collect = (value: object | string, key: string) => {
@@ -65,14 +65,14 @@ const SCREENS = projectFiles('ui/**/*.{ts,tsx}').filter(file => !/^ui\/gallery|\
 
 test('no digits but 0 to 9 are written anywhere', () => {
   const files = [...SCREENS, ...projectFiles('locales/*/*.json')];
-  // The example of pasted questions shows that a teacher may write options so.
+  // The example of pasted questions uses Arabic digits on purpose.
   const written = (file: string) => read(file).replace(/\\n[ab]\) [\u0663\u0664]/g, '');
   expect(files.filter(file => /[\u0660-\u0669\u06F0-\u06F9]/.test(written(file)))).toEqual([]);
 });
 
-// Words that are data (the headers that an import knows, a public page's own texts) stand in a JSON file of their family.
+// Words that are data, such as the headings that an import knows, are in JSON files beside the code.
 test('screens take every visible text from the tables', () => {
-  // Where no language is chosen yet, where no translator is there, and the names of countries.
+  // Screens before a language is chosen or without `t`, and the names of countries.
   const ownTexts = /FirstRunSetup|DesktopOnlyPage|phone\.ts/;
   const written = SCREENS.filter(file => !ownTexts.test(file)).flatMap(file =>
     visibleTexts(file).map(text => `${file}: ${text}`),
@@ -81,10 +81,10 @@ test('screens take every visible text from the tables', () => {
 });
 
 const SPOKEN = ['alt', 'aria-label', 'description', 'hint', 'label', 'placeholder', 'subtitle', 'title'];
-/** What reads alike in both languages. */
+/** Texts that are the same in both languages. */
 const SAME_EVERYWHERE = /^(Morvelo( Pro)?|Close|Dismiss|CSV|⌘K|\S+[@.]example\.com|\+\d+x+|instance\d+)$/;
 
-/** Letters between tags and in the attributes that people read or hear, and Arabic wherever it stands. */
+/** Texts between tags and in attributes that people read or hear, and Arabic letters anywhere. */
 function visibleTexts(file: string) {
   const found: string[] = [];
   const check = (text: string, letters: RegExp) => {

@@ -17,7 +17,7 @@ type Change = [label: TextKey, text: string, stored: object];
 
 interface Case {
   path: string;
-  /** Opens the form, where the page isn't one. */
+  /** Opens the form, if it isn't part of the page. */
   edit?: (page: Page) => Promise<void>;
   /** One for each desk. */
   changes: Change[];

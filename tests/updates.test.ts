@@ -14,17 +14,17 @@ import { type Ground, startGround } from './support/ground.ts';
 import { connectTo, ownSystem } from './support/host.ts';
 
 const KEY = 'window';
-/** For each step that moves a whole application, Node.js included, while the other tests keep the machine busy. */
+/** For steps that copy or unpack a whole application, while other tests keep the machine busy. */
 const PATIENCE = 90_000;
 const { privateKey: key } = generateKeyPairSync('ed25519');
 let ground: Ground;
 let folder: string;
 let application: string;
 let feedUrl: string;
-/** The installation keeps its port. */
+/** Stays the same, since the installation keeps its port. */
 let pageUrl: string;
 let tampered = false;
-/** The folder whose releases the feed has. */
+/** The folder whose releases the feed offers. */
 let published = 'unfit';
 
 const feed = createServer(async (request, response) => {
@@ -54,7 +54,7 @@ async function writeSettings(more: Record<string, string>) {
     ...more,
   };
   const lines = Object.entries(settings).map(([name, value]) => `${name}=${value}\n`);
-  await writeFile(join(application, 'resources/.env'), `\uFEFF${lines.join('')}`); // as some editors write it
+  await writeFile(join(application, 'resources/.env'), `\uFEFF${lines.join('')}`); // some editors add this mark
 }
 
 afterAll(async () => {
@@ -64,7 +64,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-/** Its Node.js ends as one does that needs a newer system. */
+/** A release whose Node.js fails as if it needed a newer system. */
 async function publishUnfitRelease() {
   const unfit = { version: '1.9.5', output: join(folder, 'unfit'), key, compression: 1 };
   const version = join(unfit.output, 'morvelo-pro/versions', unfit.version);
@@ -85,7 +85,7 @@ test(
     const events: UpdateState[] = [];
     connection.on('updates.onStatus', state => events.push(state));
     await api.auth.signIn({ email: 'owner@alpha.test', password: PASSWORD });
-    await api.updates.check({}); // the first one may have come before there was a database to ask
+    await api.updates.check({}); // the automatic check may have run before the database could be reached
     const page = await ground.openWindow({ origin, pageUrl });
     const refused = (errorCode: string) =>
       vi.waitFor(
@@ -120,7 +120,7 @@ test(
   'when a new version fails to start, the one before it opens with all that it had',
   async () => {
     await endApplication();
-    published = 'unfit'; // nothing better comes meanwhile
+    published = 'unfit'; // so that no newer version is installed meanwhile
     await installOnly('1.9.0');
     const faulty = join(application, 'versions/1.9.5');
     await cp(join(folder, 'next/morvelo-pro/versions/1.10.0'), faulty, { recursive: true });
@@ -163,7 +163,7 @@ async function installOnly(version: string) {
     if (other !== version) await rm(join(versions, other), { recursive: true });
 }
 
-/** As a user starts it, on a computer without Node.js. */
+/** Starts the application like a user whose computer has no Node.js. */
 function spawnApplication() {
   return spawn(join(application, 'morvelo-pro'), {
     env: {
@@ -181,7 +181,7 @@ async function startApplication() {
   return new URL(url).origin;
 }
 
-/** After its restart the application is no child of ours. */
+/** Finds the processes by their program, since a restarted application is no child of this process. */
 async function endApplication(signal?: NodeJS.Signals) {
   for (const id of await readdir('/proc')) {
     const program = () => readlink(`/proc/${id}/exe`).catch(() => '');

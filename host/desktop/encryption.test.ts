@@ -17,7 +17,7 @@ test.runIf(onLinux)('without a key store nothing is encrypted', async () => {
   await expect(encryption.encrypt('secret')).rejects.toThrow();
 });
 
-/** Runs in a session of its own, with a key store that knows nothing of the user's. */
+/** Runs in a session of its own, so that it doesn't use the user's key store. */
 const PROGRAM = `
   import { createEncryption } from './host/desktop/encryption.ts';
   const start = () => createEncryption('Test', '/test');

@@ -14,7 +14,7 @@ const PROGRAM = `
 test('one copy runs, hears of other launches, and its crash frees the way', async () => {
   const userData = mkdtempSync(join(tmpdir(), 'morvelo-lock-'));
   onTestFinished(() => rmSync(userData, { recursive: true }));
-  writeFileSync(join(userData, 'instance.lock'), 'damaged'.repeat(200)); // by a power cut, say
+  writeFileSync(join(userData, 'instance.lock'), 'damaged'.repeat(200)); // as after a power cut
 
   const copies = await Promise.all([1, 2, 3, 4].map(() => launch(userData)));
   const [holder, ...others] = copies.filter(copy => copy.runs);

@@ -25,7 +25,7 @@ const openPages: ServerResponse[] = [];
 const server = createServer((request, response) => {
   if (request.url === '/') response.setHeader('Content-Type', 'text/html').end(PAGE);
   else if (request.url === '/open')
-    openPages.push(response); // as long as the page lives
+    openPages.push(response); // stays open as long as the page
   else response.writeHead(404).end();
 });
 const blocked = vi.fn();
@@ -45,7 +45,7 @@ afterAll(async () => {
   await browser?.close();
   server.closeAllConnections();
   server.close();
-  await rm(folder, { recursive: true, maxRetries: 10 }); // the helpers of a crashed browser write a moment longer
+  await rm(folder, { recursive: true, maxRetries: 10 }); // a crashed browser's processes may still write
 });
 
 const options = (): WindowOptions => ({
@@ -199,7 +199,7 @@ test('on macOS the application goes on without its window, until it is wanted ba
     onReopenOnMac: () => told.push('wanted back'),
     onClosed: () => told.push('closed'),
   });
-  expect(window.hasFocus()).toBe(true); // although nothing has changed since it was shown
+  expect(window.hasFocus()).toBe(true); // known before the page reports a change
 
   await window.close();
   await browser.send('Target.createTarget', { url: 'about:blank' }); // as a click on the icon does

@@ -55,7 +55,7 @@ it('signs in for this run when the session cannot be kept', async () => {
   await host.restart({ env: { TEST_KEY_STORE: 'none' } });
   await host.signIn('teacher@alpha.test');
   expect(await whoIsSignedIn()).toBe('teacher@alpha.test');
-  expect(existsSync(sessionFile())).toBe(false); // nor the owner's, who would be back at the next start
+  expect(existsSync(sessionFile())).toBe(false); // or the next start would sign in the owner
   await host.restart({ env: { TEST_KEY_STORE: join(host.userData, 'test-keys.json') } });
   expect(await whoIsSignedIn()).toBeNull();
 });

@@ -86,7 +86,7 @@ describe('a submission', () => {
       message: `This student is already enrolled in this subject in group "${group.name}".`,
       details: { groupName: group.name, sameGroup: false },
     });
-    await reject(id); // the enrolment stays
+    await reject(id); // doesn't end the enrolment
     await expect(ask(group, child)).rejects.toThrow(
       `This student is already enrolled in this group (${group.name}).`,
     );
@@ -416,7 +416,7 @@ describe('a child whose name stands there in other letters', () => {
     ['Mohamed Samy', 'Mohammed Samy'],
     ['شيماء سامي', 'شيما سامي'],
     ['أحمد سامي', 'Ahmed Samy'],
-    ['محمد سمير فؤاد', 'محمد'], // or his brother
+    ['محمد سمير فؤاد', 'محمد'], // could also be his brother
   ])('gets no second seat for a prepaid code: %s as %s', async (fullName, studentName) => {
     const household = { phone: null, parentPhone: `+20128887${String(++count).padStart(4, '0')}` };
     const [group, other, code] = [await make.group(), await make.group(), await makeCode()];
@@ -429,7 +429,7 @@ describe('a child whose name stands there in other letters', () => {
     await expect(payWith(code, group, wish)).rejects.toMatchObject(refused);
     expect(await rowOf('booking_codes', code)).toMatchObject({ status: 'active', used_count: 0 });
     expect(await ask(group, wish)).toMatchObject({ status: 'pending' });
-    // By now the centre has a second record of him.
+    // Booking another group adds a second record of the child.
     await payWith(code, other, wish);
     await query('delete from booking_requests where parent_phone = $1', [household.parentPhone]);
     await expect(payWith(await makeCode(), group, wish)).rejects.toMatchObject(refused);
@@ -494,11 +494,11 @@ test('an address that a stranger verified gets a known child’s lesson links on
     confirmationEmailSent: true,
   });
   expect([await emailOf(), mailed()]).toEqual([stranger, 1]);
-  await approve(await request(salma), null, { address: 'ask' }); // hers by now
-  await approve(await request(family()), null, { address: 'ask' }); // nobody's record changes hands
+  await approve(await request(salma), null, { address: 'ask' }); // the address is stored by now
+  await approve(await request(family()), null, { address: 'ask' }); // no known student gets an address
   await query('update students set email = null where id = $1', [known.id]);
   await query(`update booking_requests set created_at = now() - interval '1 day'`);
-  await approve(await request(salma)); // other callers don't ask
+  await approve(await request(salma)); // without `address`, nothing is asked
   expect(await emailOf()).toBe(stranger);
 });
 
@@ -663,7 +663,7 @@ describe('approval', () => {
       'already processed',
     );
 
-    // Corrected and transferred meanwhile, he is neither doubled nor seated again.
+    // A student who was corrected and transferred meanwhile gets no second record and no second seat.
     const corrected = { fullName: 'Renamed Meanwhile', parentPhone: '01288880051' };
     await api.students.update(first.studentId ?? '', corrected);
     const other = await make.group();

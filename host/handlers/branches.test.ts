@@ -11,7 +11,7 @@ beforeEach(async () => {
 const names = async (includeArchived?: boolean) =>
   (await api.branches.list({ includeArchived })).map(({ name }) => name);
 
-/** Makes the call while someone else's statement is not yet committed, and answers how it ends. */
+/** Makes the call while another transaction hasn't committed `statement` yet. Returns the call's result or error. */
 async function collide<T>(statement: string, values: unknown[], call: () => Promise<T>) {
   const { ended } = await asOneTransaction(ground.database.url, async other => {
     await other.query(statement, values);

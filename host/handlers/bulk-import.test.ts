@@ -12,7 +12,7 @@ afterEach(() =>
 
 const logged = () => query("select action, description from activity_log where action like '%.import'");
 
-/** Imports rows that each carry the message that they must be refused with, and answers how many went in. */
+/** Imports the rows, and expects those with a `refusal` to be refused with it. Returns how many were imported. */
 async function importing(method: ImportMethod, cases: [row: Record<string, string>, refusal?: unknown][]) {
   const { successCount, failures } = await api.bulkImport[method]({ rows: cases.map(([row]) => row) });
   expect(failures.toSorted((a, b) => a.rowNum - b.rowNum)).toMatchObject(
@@ -218,7 +218,7 @@ test('before an import the rows that are there are known, and names in any spell
   ];
   const spelt = await recognize('subjects', subjects);
   expect(spelt).toMatchObject({
-    rows: [{ values: { level: 'تانية ثانوي', teachers: 'إيمان  علي;امل;آمل' } }, {}], // امل may be either
+    rows: [{ values: { level: 'تانية ثانوي', teachers: 'إيمان  علي;امل;آمل' } }, {}], // امل can be either teacher
     known: [false, false],
     unknownLevels: ['رابعة'],
   });

@@ -52,7 +52,7 @@ test('a transfer that was undone leaves the teacher the whole month', async () =
   await left.enrol({ startDate: '2026-06-10', transferReason: 'By mistake' });
   const back = await left.enrol({ startDate: '2026-06-26' });
   await joined.enrol({ status: 'cancelled', endDate: '2026-05-31', transferredFromSubscriptionId: back.id });
-  // Held both seats, left both, and took the second again.
+  // A student who was in both groups, left both, and came back to the second.
   const { id } = await left.enrol({ status: 'cancelled', endDate: '2026-06-10' });
   const again = { studentId: (await make.student()).id, transferredFromSubscriptionId: id };
   await joined.enrol({ ...again, status: 'cancelled', startDate: '2026-06-02', endDate: '2026-06-12' });
@@ -64,7 +64,7 @@ test('a transfer that was undone leaves the teacher the whole month', async () =
   ]);
 });
 
-// 50 pounds a student and month, besides the one who stays.
+// For each month, how many students the teacher is paid for (50 pounds each), besides one who stays.
 test.each<[string, { attended?: string[]; back?: string }, Record<string, number>]>([
   ['never came', {}, { '05': 1, '06': 0 }],
   ['came until June', { attended: ['05-12', '06-02'] }, { '05': 1, '06': 1, '07': 0 }],
@@ -218,7 +218,7 @@ test('a period lists its own entries, a range totals all that overlap it', async
   expect(await commissions.dashboardSummary(RANGE)).toEqual({
     ...RANGE,
     paidTotal: 55,
-    unpaidTotal: 25 + 30, // whatever is paid for the whole month
+    unpaidTotal: 25 + 30, // the parts of the month, although the whole month is paid
     paidCount: 1,
     unpaidCount: 4,
     totalEntries: 5,

@@ -71,7 +71,7 @@ test('every figure agrees with the centre that was counted by hand', async () =>
     pendingRequestsTotal: 5,
   });
 
-  // Already February in Cairo, and still before the end of the winter.
+  // In Cairo this is February already, in the winter semester.
   await query(
     `update subscriptions set created_at = '2026-01-31T22:30Z' where created_at = '2026-03-05T12:00Z'`,
   );
@@ -94,7 +94,7 @@ test('the dashboard counts whom the lists show: full groups, and parked students
   const [plain, shown] = [await api.dashboard.summary(), await api.dashboard.summary({ asShown: true })];
   expect(shown.totalStudents).toBe(plain.totalStudents + 1);
   expect(shown.totalCapacity).toBe(plain.totalCapacity + 1);
-  expect(shown.confirmedCount).toBe(plain.confirmedCount - 2); // without the archived group Old either
+  expect(shown.confirmedCount).toBe(plain.confirmedCount - 2); // also leaves out the archived group Old
   expect(shown.newCount).toBe(plain.newCount - 1);
   expect([plain, shown].map(({ recentBookings: [last] }) => last?.group === 'Filled')).toEqual([false, true]);
   expect(shown.capacityInsights).toContainEqual(expect.objectContaining({ groupName: 'Filled', pct: 100 }));

@@ -15,7 +15,7 @@ interface Question {
   key: string;
   marks: number;
 }
-/** Of a pair, whose answers are the same, and the share that their essays earn. */
+/** `shares`: the part of each essay's marks that the answer deserves. */
 interface Paper {
   id: string;
   studentId: string;
@@ -51,7 +51,7 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
     questions.push({ id, ...question });
   }
 
-  /** Two students sit it as it is now, and hand in the same answers. */
+  /** Two students take the exam as it is now, and give the same answers. */
   async function sit(status: 'submitted' | 'in_progress' | 'abandoned' = 'submitted') {
     const answers = Object.fromEntries(questions.map(({ id }) => [id, pick(['a', 'b', ' T', 'F '])]));
     const sitting = async (): Promise<Paper> => {
@@ -76,7 +76,7 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
     if (removed) await api.exams.deleteQuestion(removed.id);
   }
 
-  /** 30 over four is 7, 7, 8, 8. */
+  /** Distributes a new total: 30 marks for four questions are 7, 7, 8, 8. */
   async function spread() {
     const total = sumOfMarks(questions) + int(1, 9);
     await api.exams.update(examId, { totalMarks: total });
@@ -85,7 +85,7 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
       question.marks = i < questions.length - (total % questions.length) ? base : base + 1;
   }
 
-  /** The same work earns the same share of its question, on whatever day it is marked. */
+  /** Equal essays get the same share of their question's marks, whenever they are marked. */
   async function mark(paper: Paper) {
     paper.isRunning = false;
     const essays = questions.filter(({ id, kind }) => kind === 'essay' && paper.ids.includes(id));
@@ -96,14 +96,14 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
     );
   }
 
-  /** The portal marks it by a key of before, and knows of no essay. */
+  /** The portal marks the paper by outdated questions, and ignores essays. */
   async function finish(paper: Paper) {
     paper.isRunning = false;
     const handedIn = `status = 'submitted', submitted_at = now(), score = $2, needs_manual_grading = $3`;
     await query(`update exam_attempts set ${handedIn} where id = $1`, [paper.id, int(0, 9), chance(0.5)]);
   }
 
-  /** By the formula. A paper whose questions are all gone stays as it was, but for the marks that it waited for. */
+  /** The expected outcome. If all of a paper's questions were deleted, it keeps its score, and waits for no marks. */
   function reckon({ ids, answers, shares, isRunning, outcome }: Paper) {
     const own = questions.filter(({ id }) => ids.includes(id));
     if (own.length === 0) return outcome.replace(' waits', '');

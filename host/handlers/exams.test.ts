@@ -298,7 +298,7 @@ test('a paper that changed since it was read is neither marked nor cleared', asy
   await api.exams.resetAttempt(early, { status: 'submitted', score: 9 });
   expect(await api.exams.getAttempt(early)).toBeNull();
 
-  // Full marks of before would be less than half of them by now.
+  // If the question's marks have changed since the teacher looked, the typed marks mean something else.
   await api.exams.updateQuestion(a, { marks: 10 });
   expect(await refusal(api.exams.gradeEssays(late, { [a]: 4, [b]: 2 }, seen))).toBe(changed);
 });

@@ -212,7 +212,7 @@ test('a corrected passcode goes to all who have the wrong one, and the log keeps
   expect(ground.whatsApp.messages.at(-1)?.body).toContain('right-one');
   expect(await query(`select subject from email_log where subject like '%-one%'`)).toEqual([]);
 
-  await api.groups.update(id, { meetingPassword: 'worng-one' }); // it was the right one after all
+  await api.groups.update(id, { meetingPassword: 'worng-one' }); // back to the first passcode
   expect((await send()).details).toMatchObject({ told: 0 });
 });
 

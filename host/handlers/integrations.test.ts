@@ -154,7 +154,7 @@ test('of two Teams connections made at once, the one that is stored is heard', a
     subscription_id: id,
   });
 
-  // A refusal that comes late leaves the colleague's connection as it is.
+  // A late refusal doesn't change the connection that a colleague has made meanwhile.
   second = undefined;
   ground.microsoft.answer(async call => {
     if (call !== 'POST /v1.0/subscriptions' || second) return undefined;
@@ -180,7 +180,7 @@ test('Teams has one subscription, of the account that is connected now', async (
   ]);
   expect(subscriptions()[0]?.clientState).not.toBe(first?.clientState);
 
-  // A computer that cannot get the key must not forget a subscription that it cannot delete.
+  // Without the key the subscription can't be deleted, so it must stay stored.
   ground.control.answer('integration-key', { status: 503 });
   const keyless = await hostOf('owner@alpha.test');
   await expect(keyless.api.integrations.teamsDisconnect()).rejects.toMatchObject({

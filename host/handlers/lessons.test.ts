@@ -13,7 +13,7 @@ await ground.pointAtStandIns();
 const LINK = 'https://meet.example/revision';
 const MOVE = { newDate: '2026-03-20', newStartTime: '19:00' };
 
-/** Of a group that meets every day. */
+/** A lesson next week, of a group that meets every day. */
 async function aComingLesson() {
   const { id: groupId } = await make.group({ scheduleJson: weekly('16:00') });
   return { groupId, originalDate: addDays(today(), 7), originalStartTime: '16:00' };
@@ -26,7 +26,7 @@ async function aLesson(values: Parameters<typeof make.group>[0] = { deliveryMode
 
 const weekly = (start_time: string) => ({ days: WEEKDAYS, start_time, end_time: '19:00', location: null });
 
-/** By a connection of its own: one that is open already would be served to the end. */
+/** Whether the host accepts new connections. */
 function takesCalls() {
   const line = connect(Number(new URL(host.origin).port), '127.0.0.1');
   return once(line, 'connect').then(
@@ -35,7 +35,7 @@ function takesCalls() {
   );
 }
 
-/** What has come of a change's messages, which go out after it is answered. */
+/** The result of a change's messages, which are sent after the change has returned. */
 const noticeOf = async (change: ReturnType<typeof lessons.cancel>) =>
   lessons.awaitNotice((await change).override.id);
 

@@ -75,7 +75,7 @@ test("a role's grants are saved as a whole, or stay as they were", async () => {
   expect((await saved()).sort()).toEqual(['groups.view', 'users.view']);
 
   const sets = [['students.view'], ['groups.view'], ['exams.view'], ['banks.view']];
-  await Promise.all(sets.map(saved)); // opens the connections, so that the saves meet
+  await Promise.all(sets.map(saved)); // opens the connections, so that the saves below run at once
   await Promise.all(sets.map(save));
   expect(sets).toContainEqual(await saved());
   await save([]);

@@ -27,7 +27,7 @@ test('a branch counts through its groups, and reports nothing without any', asyn
     bookings,
   });
   const { totals } = await reports.overview({ branchId: dokki.id, asShown: true });
-  expect(totals.students).toBe(4); // with guests and those who may be any branch's, as in the list of students
+  expect(totals.students).toBe(4); // like the list of students: with guests and students without a branch
   const scope = { branchId: unused.id };
   expect(await reports.overview(scope)).toMatchObject({ totals: { students: 0 }, bookings: { total: 0 } });
   for (const list of [reports.bySubject, reports.byTeacher, reports.byGroup])

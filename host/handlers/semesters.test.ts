@@ -25,7 +25,7 @@ test('semesters are listed latest first, and an archived one only in the archive
 });
 
 test('a change touches only the fields that were sent, in either spelling', async () => {
-  // The types know one spelling only, so these go as the bridge sends them.
+  // Sent without the typed methods, which only know one spelling.
   const before = await host.call('semesters.create', {
     name: ' Term 1 ',
     start_date: '2026-01-10',

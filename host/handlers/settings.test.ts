@@ -61,7 +61,7 @@ describe('the store', () => {
     const meant = { ...typed, smtpHost: 'mail.test' };
     await api.settings.save({ value: typed });
     expect(await query('select value from center_settings')).toEqual([{ value: meant }]);
-    await query('update center_settings set value = $1', [typed]); // by an earlier version
+    await query('update center_settings set value = $1', [typed]); // as an earlier version stored it
     expect(await api.settings.get()).toEqual(meant);
   });
 
@@ -77,7 +77,7 @@ describe('the store', () => {
     );
     expect([await api.settings.get(), await api.formConfig.get()]).toEqual([changed, changed]);
 
-    await query(`update center_settings set value = '"text"'`); // by another program
+    await query(`update center_settings set value = '"text"'`); // as another program may store it
     const { value } = await api.settings.save({ value: usual, changes: { smtpHost: 'mail' } });
     expect(value).toEqual({ ...usual, smtpHost: 'mail' });
   });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
 import { refusals } from '../../tests/support/refusals.ts';
 
-// In Cairo it is the 11th already.
+// The day in UTC. In Cairo it is the 11th already.
 const TODAY = '2026-03-10';
 const { ground, host, api, make, query, hostOf } = await startCentre({
   clock: `${TODAY}T22:30:00Z`,
@@ -67,7 +67,7 @@ test("whoever has no branch yet gets his first group's, and keeps it", async () 
     await api.subscriptions.create({ studentId, groupId: (await make.group({ branchId })).id });
   expect(await api.students.get(studentId)).toMatchObject({ branchId: dokki });
 
-  // As earlier versions left him: seated in a branch, but of none.
+  // Earlier versions didn't store the branch of a student's first group.
   const ofBoth = await make.student({ branchId: null });
   await make.enrolment({ studentId: ofBoth.id, groupId: (await make.group({ branchId: dokki })).id });
   const { id: groupId } = await make.group({ branchId: maadi });
@@ -156,8 +156,8 @@ test('a transfer that was undone leaves the teacher the whole month, also of a s
   await updateStatus(wrongToo, 'cancelled');
   await updateStatus(second, 'pending');
   await updateStatus(second, 'cancelled');
-  await move(); // and stays there: 10 of 31 days
-  // As earlier versions left it.
+  await move(); // a lasting transfer: 10 of 31 days
+  // Rows of earlier versions, for transfers by mistake. The resumed enrolment (`back`) kept its end date.
   const left = await make.enrolment({
     groupId: from.id,
     status: 'cancelled',
@@ -172,7 +172,6 @@ test('a transfer that was undone leaves the teacher the whole month, also of a s
     transferredFromSubscriptionId: left.id,
   });
 
-  // They also left the end to whoever was taken back.
   const back = await make.enrolment({
     groupId: from.id,
     endDate: '2026-03-05',
@@ -185,7 +184,7 @@ test('a transfer that was undone leaves the teacher the whole month, also of a s
     endDate: '2026-03-05',
     transferredFromSubscriptionId: back.id,
   });
-  // Came back after days.
+  // The student came back after some days.
   const [returned, tried] = await move();
   await query(`update subscriptions set end_date = '2026-03-04' where id = $1`, [returned]);
   await query(`update subscriptions set start_date = '2026-03-04' where id = $1`, [tried]);

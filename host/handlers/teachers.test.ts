@@ -134,12 +134,12 @@ test('the account of a mistyped address closes when it moves, unless somebody el
     dashboardAccess: { status: 'invited', email: 'rania@alpha.test' },
   });
   expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([false, true]);
-  await api.teachers.update(id, { name: 'رانيا فؤاد', email: 'rnia@alpha.test' }, true); // it was right after all
+  await api.teachers.update(id, { name: 'رانيا فؤاد', email: 'rnia@alpha.test' }, true); // back to the first address
   expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([true, false]);
   await api.teachers.update(id, { name: 'رانيا', email: 'rania@alpha.test' }, true);
   const colleague = await make.teacher({ name: 'رانيا' });
   expect(await api.teachers.update(colleague.id, { email: 'rnia@alpha.test' }, true)).toMatchObject({
-    dashboardAccess: { status: 'already_existed', disabled: true }, // with another's password
+    dashboardAccess: { status: 'already_existed', disabled: true }, // the account has the first teacher's password
   });
   await api.teachers.update(colleague.id, { email: null });
   await query('delete from activity_log'); // as it is after a month
@@ -151,7 +151,7 @@ test('the account of a mistyped address closes when it moves, unless somebody el
      select id, 'semesters.create', tenant_id, true from "user" where email = 'rnia@alpha.test'`,
   );
   expect(await api.teachers.update(id, { email: 'rnia@alpha.test' }, true)).toMatchObject({
-    dashboardAccess: { status: 'already_existed', disabled: true }, // it may do more than teachers do
+    dashboardAccess: { status: 'already_existed', disabled: true }, // the account has extra permissions
   });
   await api.teachers.update(id, { email: 'rania@alpha.test' }, true);
   expect((await api.teachers.create({ name: 'رانيا', email: 'rnia@alpha.test' })).dashboardAccess).toEqual({
@@ -164,7 +164,7 @@ test('the account of a mistyped address closes when it moves, unless somebody el
   const sameAddress = await make.teacher({ email: 'RANIA@alpha.test' });
   await api.teachers.update(id, { email: 'rania@alpha.test' });
   await api.teachers.update(id, { email: null }, true);
-  expect(await isOpen('rania@alpha.test')).toBe(true); // that of a colleague too
+  expect(await isOpen('rania@alpha.test')).toBe(true); // another teacher has the same address
   await api.teachers.update(sameAddress.id, { email: 'owner@alpha.test' });
   await api.teachers.update(sameAddress.id, { email: null }, true);
   expect(await isOpen('owner@alpha.test')).toBe(true);

@@ -8,7 +8,7 @@ let colleague: typeof host;
 beforeAll(async () => {
   const group = await make.group();
   colleague = await hostOf('owner@alpha.test');
-  // Many share an instant, and others lie closer together than a `Date` can tell.
+  // Some rows have the same instant, others differ only in the microseconds, which a `Date` lacks.
   const times = `now() - interval '1 day' + n % 700 * interval '7 microseconds' from generate_series(1, ${LONG}) n`;
   await query(`insert into students (tenant_id, full_name, created_at) select $1, 'S' || n, ${times}`, [
     ALPHA,
@@ -45,7 +45,7 @@ async function measure(name: Name) {
   return { rows, bytes: ground.database.carried() - before };
 }
 
-/** What somebody sees who has just signed in, for whom nothing is kept. */
+/** The list after a new sign-in, when nothing is kept. */
 async function loadWhole(name: Name) {
   await colleague.signIn('owner@alpha.test');
   return lists[name](colleague.api);
@@ -62,7 +62,7 @@ const ORDERS: Record<Name, string> = {
 };
 
 test('who comes back while a list is on its way for the first time waits for the same rows', async () => {
-  await host.signIn('owner@alpha.test'); // of whom nothing is kept
+  await host.signIn('owner@alpha.test'); // drops the kept lists
   const once = await measure('students');
   await host.signIn('owner@alpha.test');
   const before = ground.database.carried();

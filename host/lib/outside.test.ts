@@ -7,7 +7,7 @@ import { listen } from '../../local/stand-ins/listen.ts';
 import { serializeError } from './errors.ts';
 import { exchange } from './outside.ts';
 
-/* Of a scanner on this machine: one key, and a certificate of 2020 and one of 2099. */
+/* The key of an antivirus that scans HTTPS, and two certificates for it, valid from 2020 and from 2099. */
 const key = `-----BEGIN PRIVATE KEY-----
 MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgGk6wIWEAAT75CaIF
 tzT6yE5IR7mi/GhKJC/3P9kXG1KhRANCAATRCCvKnK6XlgFJe5og0wtIo9U2MBGa

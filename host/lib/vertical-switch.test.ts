@@ -45,7 +45,7 @@ test('each wording keeps its own rows, and an established centre waits 30 days b
   expect(await visibleStudents()).toEqual([]);
   expect(await visibleStudents(BETA)).toHaveLength(1);
 
-  // With one student the centre is in the free window again, which doesn't end a running cooldown.
+  // With one student, switching is free again, but only after the running cooldown.
   await addStudents(1);
   await ground.setClock('2026-03-31T09:00:00Z');
   await expect(switchTo('school')).rejects.toMatchObject({

@@ -16,7 +16,7 @@ const stranger = generateKeyPairSync('ed25519');
 const signed = (releases: Release[], { privateKey } = maker) => signReleaseList(releases, privateKey);
 
 const files = new Map<string, string | Buffer>();
-/** How much of a file gets through before the line breaks. */
+/** The number of bytes after which the connection breaks. */
 let breaksAfter = Number.POSITIVE_INFINITY;
 let knowsRanges = true;
 const server = createServer((request, response) => {
@@ -28,14 +28,14 @@ const server = createServer((request, response) => {
   response.write(rest.subarray(0, breaksAfter));
   void vi.waitUntil(() => begunArchive()).finally(() => response.destroy());
 });
-/** Where something of a release has come. */
+/** The file of a download that has begun. */
 function begunArchive() {
   const versions = join(installation, 'versions');
   const archives = readdirSync(versions).filter(name => name.endsWith('.download'));
   return archives.map(name => join(versions, name)).find(file => statSync(file).size > 0);
 }
 
-/** Its Node.js does what the script says when it is tried. */
+/** A release whose Node.js is a shell script, which decides how the trial ends. */
 async function archive(name: string, { version = '1.10.0', script = '[ "$2" = --trial ]' } = {}) {
   const entry = (name: string, body: string) => ({ header: { name, mode: 0o755, size: body.length }, body });
   const node = `application/versions/${version}/${basename(process.execPath)}`;
@@ -76,7 +76,7 @@ function release(content: Buffer, version = '1.10.0'): Release {
   return { version, date: '', platform: PLATFORM, file: 'archive', size: content.length, sha512 };
 }
 
-/** Puts a release on the feed, lets the application look for it, and tells how that ended. */
+/** Publishes a release and checks for updates. Returns the result. */
 function outcome(list: string, content = good) {
   files.set(RELEASE_LIST, list).set('archive', content);
   updater.removeAllListeners();
@@ -139,7 +139,7 @@ test('a version that does not run here gives way, and is fetched again only by h
   const fetched = vi.fn();
   updater.on('progress', fetched).on('error', () => {});
   await updater.check();
-  await updater.download(); // the one that the check began
+  await updater.download(); // waits for the download that the check began
   expect(fetched).not.toHaveBeenCalled();
   updater.autoDownload = false;
   await updater.check();

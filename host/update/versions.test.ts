@@ -46,7 +46,7 @@ test.each([
   const current = readFileSync(join(installation, 'current'), 'utf8');
   expect(current).toBe(isAtFault ? OLD : `${NEW}\n${OLD}`);
   if (!isAtFault) return expect(existsSync(join(installation, 'failed'))).toBe(false);
-  // It is told in whose place it opens, and where it fails too there is no other.
+  // The old version is told which version it replaces. If it fails too, no other is started.
   await vi.waitUntil(() => existsSync(note) && readFileSync(note, 'utf8'), PATIENCE_MS);
   expect(readFileSync(note, 'utf8')).toBe(`--instead-of=${NEW}`);
   expect(readFileSync(join(installation, 'failed'), 'utf8')).toBe(NEW);

@@ -57,11 +57,11 @@ test.skipIf(process.platform === 'win32')('what a killed server left is no obsta
   const straggler = new Client(killed.url).on('error', () => {});
   await straggler.connect();
   const [{ backend }] = (await straggler.query('select pg_backend_pid() as backend')).rows;
-  process.kill(backend, 'SIGSTOP'); // as on a busy machine, one of its processes takes its time to follow it
+  process.kill(backend, 'SIGSTOP'); // on a busy machine, this process may end later than the server
   process.kill(Number(pid), 'SIGKILL');
   setTimeout(() => process.kill(backend, 'SIGCONT'), 1000);
   await expect(query(killed.url, 'select 1')).rejects.toThrow();
-  // Its number belongs to another process of the same account by now.
+  // The process id in the lock file now belongs to another process of the same account.
   const sleeper = spawn('sleep', ['60'], { uid: statSync(lock).uid });
   await writeFile(lock, [sleeper.pid, ...rest].join('\n'));
 

@@ -3,7 +3,7 @@ import { startDatabase } from '../../tests/support/database.ts';
 import { fillCentre } from './centre.ts';
 import { ALPHA } from './index.ts';
 
-/** Each finds the rows that break it. */
+/** Each query finds the rows that break the rule. */
 const RULES = {
   'stock is the sum of its movements': `products p
     where current_stock <> (select coalesce(sum(qty), 0) from product_stock_movements where product_id = p.id)`,

@@ -6,7 +6,7 @@ import { startCentres } from './centres.ts';
 
 const { ground, host, query, ours, operations, signInAs, attempt, secretsIn } = await startCentres();
 
-/** What families do, and the way in. */
+/** Need no login: bookings by families, and the sign-in. */
 const PUBLIC_WRITES: OperationName[] = [
   'auth.signIn',
   'bookingOtp.request',
@@ -14,7 +14,7 @@ const PUBLIC_WRITES: OperationName[] = [
   'bookingRequests.cancel',
   'bookingRequests.create',
 ];
-/** They concern nobody but the user himself. */
+/** Change only the user's own data. */
 const PERSONAL_WRITES: OperationName[] = [
   'auth.changePassword',
   'auth.signOut',
@@ -26,13 +26,13 @@ const PERSONAL_WRITES: OperationName[] = [
   'support.get',
   'support.reply',
 ];
-/** No key opens them to anybody else. */
+/** Only for the owner, whatever permissions others have. */
 const OWNERS_WRITES: OperationName[] = [
   'permissions.saveRolePermissions',
   'permissions.setRolePermission',
   'tenants.setVertical',
 ];
-/** They take a key, and leave the tables as they are. */
+/** Need a permission although they change nothing. */
 const GUARDED_READS: OperationName[] = [
   'bookingCodes.list',
   'bookingRequests.get',
@@ -44,7 +44,7 @@ const GUARDED_READS: OperationName[] = [
 
 const keyed = operations.filter(({ key }) => key);
 
-/** Gives the user the keys for which the condition holds, and takes away all others. */
+/** Gives the user the permissions for which the condition is true, and removes all others. */
 const allow = (email: string, condition: string, ...values: unknown[]) =>
   query(
     `insert into user_permissions (user_id, permission_key, allowed)

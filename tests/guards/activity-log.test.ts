@@ -8,7 +8,7 @@ const { ours, operations, attempt } = await startCentres();
 const NAME = /alpha-[\w-]+|\S+@\S+/g;
 const wordsOf = (text: string): string[] => text.match(/[a-z]+/gi) ?? [];
 
-/** What an Arabic screen makes of an entry that the host wrote in English. */
+/** How an Arabic screen shows an entry, which the host stores in English. */
 const tell = (action: string, description: string) =>
   [
     describeActivity(action, description, (key, params) => translate('ar', key, params)),

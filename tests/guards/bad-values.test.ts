@@ -6,10 +6,10 @@ import { variantsOf } from './variants.ts';
 
 const { ours, operations, attempt } = await startCentres();
 
-/** Shaped so that a pattern which backtracks is felt. */
+/** Takes a regular expression that backtracks a noticeable time. */
 const longText = (pairs: number) => `a@${'1.'.repeat(pairs)}@`;
 const HUGE_TEXT = longText(100_000);
-/** More than one statement can carry. */
+/** More values than a statement can have. */
 const HUGE_COUNT = 70_000;
 
 function nonsense(part: unknown): Partial<Record<Fault, unknown>> {
@@ -28,9 +28,9 @@ test.each(byGroup(operations.filter(({ value }) => value !== undefined)))(
         const { failure, reply, changes } = await attempt({ name, value });
         const place = `${name} ${path}`;
         const label = `${place}, ${how}`;
-        expect(failure?.code, label).not.toBe('OUTCOME_UNKNOWN'); // the channel holds
+        expect(failure?.code, label).not.toBe('OUTCOME_UNKNOWN'); // the connection isn't lost
         if (!failure) expect.soft(isTolerated(place, how as Fault), `${label} is accepted`).toBe(true);
-        // A wrong code is counted, whatever it looks like.
+        // Wrong codes are counted, so these calls change a row.
         else if (failure.code !== 'INVALID_OTP_CODE') expect.soft(workIn(changes), label).toEqual([]);
         expect.soft(JSON.stringify([reply, changes]), label).not.toMatch(/beta-|@beta\.test/);
       }

@@ -31,8 +31,8 @@ export const operationsOn = (rows: Rows) =>
   );
 
 /**
- * Two furnished centres, and a computer of Alpha's on the login that all centres share: nothing but the operations
- * keeps them apart. Whatever a test makes the host do, its log must hold no secret afterwards.
+ * Two centres with data. Alpha's computer uses the shared database login, so that only the operations keep them apart.
+ * After each test, the host's log must contain no secret.
  */
 export async function startCentres() {
   vi.setConfig({ testTimeout: 180_000 }); // hundreds of calls in one test
@@ -57,13 +57,13 @@ export async function startCentres() {
     host.call(name, value).then(
       async reply => {
         const { override } = (reply ?? {}) as { override?: { id: string } };
-        if (override) await api.lessons.awaitNotice(override.id); // its messages leave traces after the answer
+        if (override) await api.lessons.awaitNotice(override.id); // messages are logged after the call has returned
         return { reply };
       },
       failure => ({ failure }),
     );
 
-  /** One call, of which nothing stays. */
+  /** Makes a call and undoes its changes. */
   async function attempt({ name, value }: Pick<Operation, 'name' | 'value'>): Promise<Outcome> {
     const answer = await send(name, value);
     const changes = await journal.undo();
@@ -71,7 +71,7 @@ export async function startCentres() {
     return { ...answer, changes };
   }
 
-  /** Those that stand in a text. */
+  /** The secrets that the text contains. */
   async function secretsIn(text: string) {
     const sessions = await query<{ token: string }>('select token from session');
     const ofCentre = ['any-password', 'any-token', MEETING_APP.clientSecret, PORTAL_TOKEN];

@@ -5,9 +5,9 @@ import { MARCH, OTP_CODE, type Rows } from './rows.ts';
 
 export interface Example<Args = unknown[]> {
   args: Args;
-  /** The permission without which it is refused. */
+  /** The permission that the call needs. */
   key?: PermissionKey;
-  /** The code with which it is refused to everybody. */
+  /** The code of the error, if the call is refused to everybody. */
   refusal?: string;
 }
 
@@ -37,8 +37,8 @@ const question = {
 const span = { from: MARCH.periodStart, to: MARCH.periodEnd };
 
 /**
- * A valid call of every operation, as a page would make it; the types refuse a table that lacks one. Give every id
- * that the operation takes: the tests put another centre's, or nonsense, in the place of each value in turn.
+ * A valid call of every operation. The compiler reports missing ones. Give every id that the operation accepts: the
+ * tests replace each value in turn by another centre's or by nonsense.
  */
 export function examples(r: Rows): Examples {
   const branch = { branchId: r.branch };
@@ -327,7 +327,7 @@ export function examples(r: Rows): Examples {
       sendSmtpTest: needs('settings.manage', 'desk@example.test'),
       sendWhatsAppTest: needs('settings.manage', '201005550004'),
     },
-    // An address that it would open would start a browser on this machine.
+    // An address that is refused, since a valid one would open a browser.
     shell: { openExternal: call('mailto:desk@example.test') },
     storage: {
       getPublicBaseUrl: call(),

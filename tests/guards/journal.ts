@@ -2,19 +2,19 @@ import { getTableName } from 'drizzle-orm';
 import { schema } from '../../db/client.ts';
 import type { Ground } from '../support/ground.ts';
 
-/** One row that was written and committed. */
+/** A committed change of a row. */
 export interface Change {
   table: string;
   kind: 'INSERT' | 'UPDATE' | 'DELETE';
   id: string | null;
-  /** As it was and as it is, in JSON. */
+  /** The row before and after the change, as JSON. */
   row: string;
 }
 
-/** Written again two seconds after a cut, its rows would fall into a later call's, and break the line of that one. */
+/** The host retries these writes after two seconds: they would cut the connection during a later call. */
 const NEVER_CUT: unknown[] = [schema.emailLog];
 
-/** Who is signed in, and with which permissions, is the tests' own setting and outlasts a call. */
+/** Sessions and permissions are set by the tests, and must stay between calls. */
 const UNWATCHED: unknown[] = [schema.session, schema.userPermissions];
 
 const JOURNAL = `
@@ -56,7 +56,7 @@ const cut = (table: string) => `
   create trigger count_down before insert or update or delete on "${table}"
     execute function journal.count_down();`;
 
-/** From now on the database notes every change, so that thousands of calls can each begin with the same rows. */
+/** Records every change in the database, so that it can be undone: thousands of calls each begin with the same rows. */
 export async function startJournal({ query }: Ground['database']) {
   const tables = Object.values(schema).filter(table => !UNWATCHED.includes(table));
   const cuttable = tables.filter(table => !NEVER_CUT.includes(table));
@@ -70,11 +70,11 @@ export async function startJournal({ query }: Ground['database']) {
 
   return {
     read: () => query<Change>('table journal.changes'),
-    /** Puts the rows back, and answers what had changed. */
+    /** Undoes all changes, and returns them. */
     undo: () => query<Change>('select * from journal.undo()'),
-    /** After so many writing statements, the host loses its connection at each further one. */
+    /** After this many writing statements, each further one breaks the host's connection. */
     cutAfter: (statements: number) => query(`select setval('journal.statements_left', $1)`, [statements]),
-    /** Ends that, and answers whether it had come to a cut. */
+    /** Ends `cutAfter`, and returns whether a connection was broken. */
     async mend(): Promise<boolean> {
       const [{ wasCut }] = await query(`select last_value < 0 as "wasCut" from journal.statements_left`);
       await query(`select setval('journal.statements_left', 1000000)`);
@@ -83,10 +83,10 @@ export async function startJournal({ query }: Ground['database']) {
   };
 }
 
-/** They tell of the work, and are written after it so that they can never undo it. */
+/** Logs and notifications, which are written after the change, so that their failure can't undo it. */
 const TRAILS = ['activity_log', 'email_log', 'meeting_url_history', 'notifications'];
 
-/** What became of each row, without the trails: `UPDATE products`. A new row counts as new, even if changed since. */
+/** What happened to each row, without the logs: `UPDATE products`. A new row stays an `INSERT` if it changes later. */
 export function workIn(changes: Change[]) {
   const work = changes.filter(({ table, kind }) => !(kind === 'INSERT' && TRAILS.includes(table)));
   const byRow = Map.groupBy(work, ({ id, row }) => id ?? row);

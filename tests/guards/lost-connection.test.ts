@@ -5,7 +5,7 @@ import { workIn } from './journal.ts';
 
 const { ground, host, api, ours, operations, journal, send, attempt } = await startCentres();
 
-/** One of their steps is taken at another service, where no transaction reaches: the next try does the rest. */
+/** These also change something at another service, outside the transaction. The next try completes them. */
 const AT_TWO_PLACES: OperationName[] = [
   'integrations.teamsConnect',
   'teachers.backfillDashboardAccess',
@@ -107,6 +107,6 @@ test('a Teams connection that was cut off doesn’t look connected', async () =>
   await journal.undo();
 });
 
-/** Imports and invitations tell their failures in their reply. */
+/** Imports and invitations report failures in their reply. */
 const hasFailed = ({ failure, reply }: Omit<Outcome, 'changes'>) =>
   Boolean(failure) || /"successCount":0|"status":"failed"/.test(JSON.stringify(reply));

@@ -20,7 +20,7 @@ function foreign(part: unknown) {
   return isRecord(part) ? { tenant: { ...part, tenantId: BETA, tenant_id: BETA } } : {};
 }
 
-/** A booking that no code pays for takes another way. */
+/** The example pays with a code. Bookings without one run other code. */
 const unpaidBooking: Operation = {
   name: 'bookingRequests.create',
   args: [],
@@ -44,7 +44,7 @@ test.each(byGroup([...operations, unpaidBooking]))(
   },
 );
 
-/** These delete what there is of the rows that they are given, and answer alike. */
+/** These ignore ids that they don't find, and succeed. */
 const PASSED_OVER = ['bookingCodes.deleteMany', 'attendance.removeCheckin'];
 
 async function check(name: Operation['name'], how: string, value: unknown) {
@@ -70,7 +70,7 @@ async function check(name: Operation['name'], how: string, value: unknown) {
     )
     .toEqual([]);
 
-  // A count bears no mark: what is read with their id must be what is read with nobody's.
+  // A number doesn't show whose rows it counts, so the reply must be the same as for ids that don't exist.
   const named = theirIds.filter(id => sent.includes(id));
   if (answer.failure || changes.length || !named.length) return;
   const nobodys = new Map(named.map(id => [id, randomUUID()]));
@@ -78,7 +78,7 @@ async function check(name: Operation['name'], how: string, value: unknown) {
   expect.soft(answer.reply, `${name} ${how} counts`).toEqual(reply);
 }
 
-/** The same value with other ids, also where they are the names of fields. */
+/** Replaces ids in a value, including those that are names of fields. */
 function renamed(value: unknown, ids: Map<string, string>): unknown {
   if (typeof value === 'string') return ids.get(value) ?? value;
   if (Array.isArray(value)) return value.map(part => renamed(part, ids));

@@ -9,13 +9,13 @@ import type { Rows } from './rows.ts';
 import { variantsOf } from './variants.ts';
 
 const { ours, old, operations: all, journal, signInAs, send, attempt } = await startCentres();
-/** Whoever has signed out would be told nothing but that. */
+/** After signing out, every other call would be refused for that reason. */
 const operations = all.filter(({ name }) => name !== 'auth.signOut');
 
-/** Here the control service refuses in its own words, and the screens have theirs. */
+/** Refused by the control service, with codes for which the screens have their own texts. */
 const REFUSED_OUTSIDE = /^(support\..*|auth\.(createFirstAdmin|changePassword))$/;
 
-/** On a screen that has no text of its own for the failure. */
+/** Expects an Arabic text, even on a screen that has none of its own for the failure. */
 function expectReason({ name }: Operation, failure: CallFailure | undefined, how: string) {
   if (!failure || REFUSED_OUTSIDE.test(name)) return;
   const text = errToMessage(failure, (key, params) => translate('ar', key, params));
@@ -25,7 +25,7 @@ function expectReason({ name }: Operation, failure: CallFailure | undefined, how
 const kindOf = (name: string) =>
   name.replace(/^(spare|next)(.)/, (_, __, letter) => letter.toLowerCase()) as keyof Rows;
 
-/** By the id of a row: its twin, which is in use where the row is spare or the other way round, and the old ones. */
+/** For each row's id, other rows of its kind: in use if it is spare, spare if it is in use, and of earlier versions. */
 const others = new Map(
   Object.entries(ours).map(([name, id]) => {
     const kind = kindOf(name);

@@ -7,10 +7,10 @@ export const MARCH = { periodStart: '2025-03-01', periodEnd: '2025-03-31' };
 export const OTP_CODE = '481516';
 export const PORTAL_TOKEN = 'token-of-the-exam-portal';
 
-/** What a call can name a centre's rows by: ids, names and tokens. The `spare…` ones are in nobody's use. */
+/** The ids, names and tokens of a centre's rows. No other row refers to the `spare…` ones. */
 export type Rows = Awaited<ReturnType<typeof furnish>>;
 
-/** Gives a centre something for every operation to work on. All its names and texts hold the centre's `mark`. */
+/** Adds rows for every operation to a centre. All their names and texts contain the centre's `mark`. */
 export async function furnish(ground: Ground, tenantId: string, mark: string) {
   const centre = inCentre(ground, tenantId, mark);
   const staff = await addStaff(centre);

@@ -1,11 +1,11 @@
-/** `number` is a number in the place of a text; `mistyped` is any other wrong type. */
+/** `number`: a number instead of a text. `mistyped`: any other wrong type. */
 export type Fault = 'absent' | 'mistyped' | 'number' | 'huge';
 
 const WRONG: Fault[] = ['absent', 'mistyped', 'number'];
 
 /**
- * Where a bad value gets a success on purpose. A place is an operation and the path within its value, such as
- * `exams.update value.patch.title`; `*` stands for any text, and `a|b` for either.
+ * Bad values that are accepted on purpose, by the reason. A place is an operation and the path within its value, such
+ * as `exams.update value.patch.title`. `*` stands for any text, and `a|b` for either.
  */
 const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
   'a patch names only what changes': [

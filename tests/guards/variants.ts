@@ -2,8 +2,7 @@ const holdsValues = (value: unknown): value is object =>
   typeof value === 'object' && value !== null && !(value instanceof Uint8Array);
 
 /**
- * Copies of a value in each of which one part, at whatever depth, has given way to one of its `substitutes`; `how`
- * is that substitute's name.
+ * Copies of a value. In each copy, one part at any depth is replaced by one of its `substitutes`, whose name is `how`.
  */
 export function* variantsOf(
   value: unknown,

@@ -11,7 +11,7 @@ const answered = (text: string) => page.locator('output', { hasText: text }).wai
 const focusIsOn = (text: string) =>
   expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe(text);
 
-/** Once it has come to rest. */
+/** Where the element is after its animations. */
 async function place(shown: Locator) {
   await shown.evaluate(element => Promise.all(element.getAnimations().map(({ finished }) => finished)));
   return (await shown.boundingBox()) ?? expect.fail('It is not there');
@@ -40,14 +40,14 @@ test('by keys alone, a menu is searched by a letter, and its question leads back
   await page.keyboard.down('d');
   await focusIsOn('Duplicate');
   await page.keyboard.up('d');
-  await page.keyboard.type('\n'); // at once
+  await page.keyboard.type('\n'); // without a pause
   await answered('duplicate');
   await focusIsOn('Menu');
 
   await button('Menu').press('Enter');
   await page.getByRole('menuitem').first().waitFor();
   await page.keyboard.press('e');
-  await focusIsOn('Edit'); // and not what begins with both letters
+  await focusIsOn('Edit'); // not an item that begins with both letters
   await page.keyboard.press('End');
   await focusIsOn('Delete');
   await page.keyboard.type('\n');
@@ -137,7 +137,7 @@ test('whoever presses everything twice, and not quickly, opens a menu and doesn�
   const { x, y, width, height } = await place(opener);
   const at = { x: x + width / 2, y: y + height / 2 };
   await page.mouse.move(at.x, at.y, { steps: 3 });
-  const timestamp = Date.now() / 1000 + 0.25; // however long the menu takes
+  const timestamp = Date.now() / 1000 + 0.25; // the second click of a slow double click, however long the menu takes
   await page.mouse.click(at.x, at.y);
   await menu.waitFor();
   const press = { ...at, button: 'left', force: 0.5, clickCount: 1, timestamp } as const;
@@ -208,7 +208,7 @@ test('a copy shows for 1.8 seconds after the last one, a failure as a toast', as
   const copy = page.getByRole('button', { name: /^(نسخ|تم النسخ)$/ }).first();
   await copy.waitFor();
   await page.clock.install({ time: '2026-10-12T08:00' });
-  await page.clock.pauseAt('2026-10-12T09:00'); // or the time that the clicks take would count too
+  await page.clock.pauseAt('2026-10-12T09:00'); // otherwise the time between the clicks would count
   for (const _ of ['once', 'again']) {
     await page.evaluate(() => navigator.clipboard.writeText(''));
     await copy.click();
@@ -288,7 +288,7 @@ test('a tap into another field closes a list, and the field keeps the focus', as
   expect(await tablet.getByLabel('اللينك').inputValue()).toContain('tapped');
 });
 
-/** As people do: with the keys, in whichever field has the focus. */
+/** Pastes with the keyboard, into the focused field. */
 async function paste(text: string) {
   await page.evaluate(copied => navigator.clipboard.writeText(copied), text);
   await page.keyboard.press('ControlOrMeta+V');
@@ -390,7 +390,7 @@ test('who typed a whole name has chosen it, and no other where it is not to be h
     await page.keyboard.press(key);
     await expect.poll(() => student.textContent()).toBe(chosen);
   }
-  await page.keyboard.type('Ahmed Mostafa 1'); // is disabled
+  await page.keyboard.type('Ahmed Mostafa 1'); // a disabled option
   for (const key of ['Enter', 'Escape']) await page.keyboard.press(key);
   expect(await student.textContent()).toBe('Ahmed Mostafa 43');
 });
@@ -552,7 +552,7 @@ test('one of 5,000 options is found by keyboard or wheel, inside a dialog', asyn
 
   await openBy('ArrowDown');
   expect(await page.getByRole('option').count()).toBeLessThan(50);
-  await keys('ArrowDown', 'Enter'); // past the one that is disabled
+  await keys('ArrowDown', 'Enter'); // skips the disabled option
   expect(await student.textContent()).toBe('فاطمة علي 2');
 
   await openBy('4');

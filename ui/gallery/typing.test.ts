@@ -5,7 +5,7 @@ import { startGallery } from '../../tests/support/gallery.ts';
 const { page, open } = await startGallery();
 const { keyboard, mouse } = page;
 
-/** Presses where a person does: anywhere in the field. */
+/** Clicks in the middle of the field, not on its text. */
 async function press(field: Locator, button: 'left' | 'right' = 'left') {
   const { x, y, width, height } = await boxOf(field);
   await mouse.click(x + width / 2, y + height / 2, { button });
@@ -20,7 +20,7 @@ async function boxOf(field: Locator) {
 
 async function endOfText(field: Locator) {
   const { x, y, width, height } = await boxOf(field);
-  const farEnd = [x + width - 12, y + height / 2] as const; // the edge may lie under its unit
+  const farEnd = [x + width - 12, y + height / 2] as const; // not at the edge, where a unit may be
   const caret = await page.evaluate(
     ([x, y]) => document.caretPositionFromPoint(x, y)?.getClientRect()?.x ?? 0,
     farEnd,
@@ -48,7 +48,7 @@ describe.each(['ar', 'en'] as const)('in %s', language => {
   beforeEach(() => open(`?lang=${language}`));
   const fieldOf = (ar: string, en: string) => page.getByLabel(language === 'ar' ? ar : en, { exact: true });
 
-  /** What is done to the field one after the other, and what it shows for it once it is left. */
+  /** Each pair is an input and what the field shows after it was left. */
   test.each([
     {
       field: fieldOf('مبلغ', 'Amount'), // 1250
@@ -174,7 +174,7 @@ describe.each(['ar', 'en'] as const)('in %s', language => {
         expect(await offered.textContent()).toContain(time);
         await press(offered);
         await expect.poll(() => start.inputValue()).toBe(time);
-        await mouse.move(0, 0); // or the next press would be the second of a double click
+        await mouse.move(0, 0); // otherwise the next click would make a double click
       }
     }
     await press(start);
@@ -243,7 +243,7 @@ describe.each(['ar', 'en'] as const)('in %s', language => {
     await expect.poll(() => day.evaluate(field => field === document.activeElement)).toBe(true);
     await keyboard.type('16102026');
     await keyboard.press('Tab');
-    await keyboard.type('7'); // what ends here begins at five
+    await keyboard.type('7'); // 19:00, since the start is at 17:00
     await page.getByText('2026-10-16T19:00').waitFor();
   });
 });

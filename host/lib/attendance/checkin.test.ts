@@ -32,7 +32,7 @@ interface Centre {
   students: string[];
   seats: Seat[];
   rolls: Roll[];
-  /** Whom the number of his lessons has brought a membership. */
+  /** Students who have earned a membership by their check-ins. */
   regulars: string[];
 }
 
@@ -193,7 +193,7 @@ const mark: Hand = ({ rolls, students }, { api }) => {
   };
 };
 
-/** Also the code of a seat that he has left since. */
+/** Also scans codes of enrolments that have ended. */
 const scan: Hand = ({ rolls, seats }, desk) => {
   if (!rolls.length || !seats.length) return undefined;
   const [{ id }, { code, student }] = [random.pick(rolls), random.pick(seats)];

@@ -7,7 +7,7 @@ import { type Draw, play } from '../../../tests/support/dice.ts';
 const { host, make, query, hostOf } = await startCentre();
 const random = createRandom('bookings');
 
-/** As the centre writes them, and as their families may. In the same letters no two of them are written alike. */
+/** The children's names as the centre and as their families write them. */
 const NAMES = [
   ['كريم سمير', 'Karim Samir'],
   ['هدى سمير', 'Hoda Samir'],
@@ -18,12 +18,12 @@ type Desk = typeof host.api;
 type Hand = Draw<Centre, Desk>;
 interface Centre {
   groups: string[];
-  /** Each desk has one, so that nobody is moved while his own family cancels. */
+  /** One for each desk, so that no student is transferred while his family cancels. */
   families: Family[];
 }
 interface Family {
   parentPhone: string;
-  /** Of a child who was booked in other letters the centre has two. */
+  /** A child whose name was booked in the other script has two. */
   records: { id: string; name: string; child: number }[];
   seats: Seat[];
   bookings: Booking[];
@@ -72,7 +72,7 @@ const pay: Hand = (centre, desk) => {
     name: `${name} pays for ${group}`,
     async take() {
       const { code } = await make.row(schema.bookingCodes, { code: crypto.randomUUID() });
-      // So that it is not their fourth in an hour.
+      // Otherwise the family's fourth request in an hour would be refused.
       await query(
         `update booking_requests set created_at = created_at - interval '1 hour' where parent_phone = $1`,
         [parentPhone],

@@ -41,7 +41,7 @@ test('a period is cut at the ends of months, across a new year and a leap day', 
   expect(['2026-06', '2026-07', '2026-02', '2024-02'].map(daysInCalendarMonth)).toEqual([30, 31, 28, 29]);
 });
 
-// 50 pounds a student and month. One stays, one cancels on 5 June, one moves away on 10 June.
+// Each student brings 50 pounds a month. One stays, one cancels on 5 June, one is transferred on 10 June.
 test.each([
   ['06-01', '06-30', [2.33], 116.67],
   ['06-01', '06-15', [1.33], 66.67],

@@ -42,16 +42,16 @@ interface Group {
 }
 
 interface Stay {
-  /** The enrolment, which goes on when somebody is taken back. */
+  /** The enrolment's id. A resumed enrolment keeps it. */
   id: string;
   at: number;
   group: Group;
   from: string;
   to?: string;
   hasMoved?: boolean;
-  /** Why he was moved on, if staff said so. */
+  /** The reason for the transfer that ended it, if staff gave one. */
   reason?: string;
-  /** He took it again beside another. */
+  /** Resumed while the student was in another group. */
   isSecond?: boolean;
   isTakenBack?: boolean;
   source?: Stay;
@@ -79,14 +79,14 @@ interface Entry extends Terms {
 const daysOf = (from: string, to: string) =>
   Array.from({ length: daysBetween(from, to) + 1 }, (_, i) => addDays(from, i));
 
-/** By month. */
+/** The period's days in each month, and the month's length. */
 const monthsOf = ([start, end]: Period) =>
   [...Map.groupBy(daysOf(start, end), day => day.slice(0, 7)).values()].map(days => ({
     days,
     length: new Date(Date.UTC(Number(days[0]?.slice(0, 4)), Number(days[0]?.slice(5, 7)), 0)).getUTCDate(),
   }));
 
-/** The whole month, unless every stay in it ended with a move. */
+/** All of the month's days, unless every stay in it ended with a transfer. */
 function countDays(stays: Stay[], days: string[]) {
   const isOn = (day: string, { from, to = '9999' }: Stay) => from <= day && day <= to;
   const present = stays.filter(stay => days.some(day => isOn(day, stay)));
@@ -94,7 +94,7 @@ function countDays(stays: Stay[], days: string[]) {
   return days.filter(day => present.some(stay => isOn(day, stay))).length;
 }
 
-/** What a group brings its teacher in a period, of what is newer than `since`. */
+/** What a teacher earns with a group in a period. Only counts lessons and students newer than `since`. */
 function earn({ kind, rate }: Terms, group: Group, students: Student[], period: Period, since: number) {
   const { id, fee, lessons } = group;
   if (kind === 'fixed_per_lesson')
@@ -125,7 +125,7 @@ async function openBranch() {
   return { teachers, groups, students };
 }
 
-/** In a quiet centre nothing but the students moves, and no payment hides what is wrong with them. */
+/** In a quiet centre only enrolments change, so that no payment hides an error in them. */
 test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
   'what is paid stays so and gets what has come since, all else is computed anew, whatever happens (%s)',
   async seed => {
@@ -142,7 +142,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
     const isLast = ({ stays }: Student, stay: Stay) => stays.findLast(({ id }) => id === stay.id) === stay;
     const end = (stay: Stay, hasMoved: boolean) => Object.assign(stay, { to: today, hasMoved });
 
-    /** By the next day nothing has happened; later on, another stay begins. */
+    /** Resumes an enrolment. Until the next day it counts as never ended, later another stay begins. */
     function goOn({ stays }: Student, stay: Stay) {
       if (addDays(stay.to ?? '', 1) >= today)
         Object.assign(stay, { to: undefined, hasMoved: false, isTakenBack: true });
@@ -187,7 +187,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
         student.stays = stays.filter(one => one !== stay);
         const { source, from } = stay;
         for (const next of stays) if (next.source === stay) next.source = undefined;
-        // That he was moved from the one before is then told by a reason alone, unless it may be that of another time.
+        // Without the new enrolment, only the reason shows the transfer, and it could belong to another one.
         if (source?.to === from)
           source.hasMoved &&= !!source.reason && !student.stays.some(one => one.source === source);
       },
@@ -196,7 +196,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
         await moves.undo(student);
       },
       async leave(student: Student) {
-        // Taken back the day before, he would be moved back again.
+        // Leaving a second group within a day would count as undoing a transfer.
         const isOwn = ({ from, isSecond }: Stay) => !isSecond || addDays(from, 1) < today;
         const seats = student.stays.filter(stay => !stay.to && isOwn(stay));
         if (!seats.length) return;
@@ -253,7 +253,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
       },
     };
 
-    /** Who had it when the period was settled at its end; of two, who isn't paid yet, or was paid last. */
+    /** The teacher who had the group when the finished period was settled. Of two, the unpaid or last paid one. */
     function findEarner(group: Group, period: Period) {
       const rank = ({ paidAt, teacher }: Entry) => `${paidAt ?? 'unpaid'} ${teacher}`;
       const keepers = entries.filter(

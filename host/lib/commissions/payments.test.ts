@@ -5,7 +5,7 @@ import { startCentre } from '../../../tests/support/centre.ts';
 
 const { ground, api, make, query } = await startCentre();
 const { commissions, groups, teachers } = api;
-// In the past: the database stamps the trail by its own clock.
+// In the past, since the history gets its times from the database's clock.
 const DECEMBER = { periodStart: '2025-12-01', periodEnd: '2025-12-31' };
 
 beforeEach(async () => {
@@ -27,7 +27,7 @@ const enrol = (groupId: string, at: string, studentId?: string) =>
 const hold = (groupId: string, at: string) =>
   make.row(schema.attendanceSessions, { groupId, startedAt: new Date(at) });
 
-/** By name: what the entry holds, and what was handed over for it. */
+/** By teacher's name: the entry's amount, and how much of it was paid. */
 const standing = async () =>
   Object.fromEntries(
     (await commissions.listPayments(DECEMBER)).map(({ teacherName, netAmount, handedOver }) => [
@@ -54,7 +54,7 @@ test('what is paid on the last evening keeps its groups and terms, and gets what
 
   await hold(lessonsOf, '2025-12-31T19:00Z');
   await enrol(mona.groupId, '2025-12-31T19:00Z');
-  await enrol(mona.groupId, '2025-12-31T19:00Z', studentId); // who comes back
+  await enrol(mona.groupId, '2025-12-31T19:00Z', studentId); // a student who comes back
   await ground.setClock('2026-01-03T10:00Z');
   await groups.update(mona.groupId, { teacherId: omar.teacherId });
   await teachers.update(mona.teacherId, { commission: 20 });

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { createTenantLogin } from '../../../db/roles.ts';
 import { startGround } from '../../../tests/support/ground.ts';
 
-// Logins belong to the whole server, which other test files use too: these centres are this file's own.
+// Centres of this file alone, since logins belong to the whole server, which other test files use too.
 const [OWN, OTHER] = [randomUUID(), randomUUID()];
 
 let ground: Awaited<ReturnType<typeof startGround>>;
@@ -37,7 +37,7 @@ beforeEach(async () => {
 
 type Url = keyof typeof urls | null;
 
-// Cached, offered by the service (null: it refuses), in use afterwards, cached for the next start, requests.
+// The cached login, the one that the service offers, the one in use afterwards, the one cached then, and the requests.
 it.each<[string, Url, Url | 'blank', Url, Url, number]>([
   ['no login cached', null, 'own', 'own', 'own', 1],
   ["no login cached, another centre's offered", null, 'other', null, null, 1],

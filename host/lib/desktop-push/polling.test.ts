@@ -64,7 +64,7 @@ test('entries are shown once, oldest first, and a click leads to their page', as
   reply = { body: {} };
   await pollOnce(target);
 
-  // What was asked for one user is not shown to the next.
+  // If another user signs in during a poll, its notices aren't shown.
   reply = { body: { rows, serverTimeMs: 99 } };
   const underWay = pollOnce(target);
   setCurrentSession({ user: { id: 'mona', tenantId: 'nile' } } as SessionContext);

@@ -21,19 +21,19 @@ interface Group {
   id: string;
   semesterId: string;
   capacity: number;
-  /** `closed` by the booking of its last seat, and open again with the next free one. */
+  /** `closed`: a booking took the last seat. Opens again when a seat becomes free. */
   state: 'open' | 'closed' | 'archived';
   isOver: boolean;
 }
 interface Child {
   name: string;
   phone: string;
-  /** Absent while the centre has no record of him. */
+  /** Missing while the centre has no record of the child. */
   id?: string;
-  /** His family may book one seat more than a group has. */
+  /** Members can book one seat above a group's capacity. */
   isMember: boolean;
 }
-/** Children and groups by their places in the lists. */
+/** `child` and `group` are positions in the lists. */
 interface Seat {
   id: string;
   child: number;
@@ -66,7 +66,7 @@ function openWhatIsFree(centre: Centre) {
     if (group.state === 'closed' && !isFull(centre, place)) group.state = 'open';
 }
 
-/** Answers whether the family gets its seat. */
+/** Returns whether the family gets the seat. */
 function book(centre: Centre, booking: Booking, id: string) {
   const { child, group: place } = booking;
   const group = groupOf(centre, place);
@@ -220,7 +220,7 @@ const transfer: Hand = (centre, desk) => {
     reckon(centre, enrolment) {
       const seat = centre.seats.find(seat => seat.id === id);
       const { state, capacity } = groupOf(centre, to);
-      const hasRoom = seatedIn(centre, to).length < capacity; // here no limit is no room
+      const hasRoom = seatedIn(centre, to).length < capacity; // for transfers, a capacity of 0 means full
       if (seat?.status !== 'active' || state !== 'open' || !hasRoom || seatOf(centre, child, to))
         return false;
       seat.status = 'cancelled';
@@ -230,13 +230,13 @@ const transfer: Hand = (centre, desk) => {
   };
 };
 
-/** Whoever has asked already, or has a seat: which bookings these are is tested with them. */
+/** Accepts refusals of repeated bookings, which have their own tests. */
 function turnAway(error: { code?: string }) {
   if (/^BOOKING_REQUEST_PENDING|^STUDENT_ALREADY_ENROLLED/.test(error.code ?? '')) return null;
   throw error;
 }
 
-/** At the family's own computer; a prepaid code gets the seat at once. */
+/** A family's booking. With a prepaid code it gets the seat at once. */
 const ask: Hand = (centre, desk) => {
   const [child, place, isPaid] = [draw(centre.children), draw(centre.groups), random.chance(0.4)];
   if (child % 2 !== desks.indexOf(desk)) return undefined;
@@ -250,7 +250,7 @@ const ask: Hand = (centre, desk) => {
       const wish = { studentName: name, parentPhone: phone, subjectId, requestedGroupId: id };
       const request = await desk.bookingRequests.create({ ...wish, ...payment }).catch(turnAway);
       if (!request) return null;
-      // So that it is not his fourth in an hour.
+      // Otherwise the family's fourth request in an hour would be refused.
       await query(`update booking_requests set created_at = created_at - interval '1 hour' where id = $1`, [
         request.id,
       ]);
@@ -260,7 +260,7 @@ const ask: Hand = (centre, desk) => {
       return { ...request, seat };
     },
     reckon(centre, request) {
-      if (request === null) return; // it changes no seat
+      if (request === null) return; // no booking was stored
       const token = request?.cancelToken;
       const wish: Booking = { id: request?.id, token, child, group: place, status: 'pending' };
       if (isPaid) {
@@ -328,7 +328,7 @@ const resize: Hand = (centre, desk) => {
   };
 };
 
-/** Of one group at a time, which comes back before the next goes. */
+/** Restores the archived group, if there is one, before archiving another. */
 const archiveOrRestore: Hand = (centre, desk) => {
   const archived = centre.groups.findIndex(({ state }) => state === 'archived');
   const place = archived < 0 ? draw(centre.groups) : archived;

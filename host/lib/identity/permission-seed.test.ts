@@ -89,7 +89,7 @@ describe.each(['the shared login', "the centre's own login"])('through %s', logi
     const completed = await grantsOf(ALPHA);
     expect(countByRole(completed)).toEqual(counts);
 
-    // What an owner takes away afterwards stays away, standing grants excepted.
+    // Permissions that the owner removes afterwards stay removed, except standing grants.
     const defaults = `permission_key in ('students.view', 'exams.view')`;
     await query(`delete from role_permissions where role in ('teacher', 'staff') and ${defaults}`);
     await upgrade();
@@ -172,7 +172,7 @@ test('the retired keys of all centres are replaced, each in its own', async () =
   resetPool();
 });
 
-/** Runs the passes, and sees that the question whether they are needed agrees with them, before and after. */
+/** Runs all steps, and checks that `arePermissionsCurrent` was right about whether they are needed. */
 async function upgrade() {
   const read = () => Promise.all(TABLES.map(table => query(`select * from ${table} order by ${table}`)));
   const before = await read();
@@ -184,7 +184,7 @@ async function upgrade() {
   expect(await arePermissionsCurrent()).toBe(true);
 }
 
-/** As an earlier version has left them; a grant is written `role key`. */
+/** Stores the grants of an earlier version, given as `role key`. */
 async function startFrom(tenantId: string, grants: string[], createdAt = '2027-01-01') {
   await query(`truncate ${TABLES}`);
   await query('update tenants set created_at = $1', [createdAt]);

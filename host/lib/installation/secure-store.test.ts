@@ -17,7 +17,7 @@ it('keeps a secret, and rewrites it once its key was rotated', async () => {
   desktop.keys.current = 2;
   const old = readFileSync(path);
   expect(await decryptString(old)).toBe('token');
-  expect(readFileSync(path)).toEqual(old); // whoever gives no path changes nothing
+  expect(readFileSync(path)).toEqual(old); // not rewritten without a path
 
   expect(await file.read()).toBe('token');
   expect(readFileSync(path)).toEqual(await encryptString('token'));

@@ -25,9 +25,9 @@ interface Family {
   name: string;
   addresses: string[];
   isEnrolled: boolean;
-  /** In their order, what each that arrived says: `2026-03-20 19:00` or `off`. */
+  /** The messages that arrived, in their order. `told` is `2026-03-20 19:00` or `off`. */
   messages: { to: string; told: string }[];
-  /** Whether the lesson was changed since they joined. */
+  /** The lesson was changed after the student joined. */
   hasSeenChange: boolean;
   mayBeUnanswered: boolean;
 }
@@ -49,11 +49,11 @@ function deliver(to: string, text: string) {
   family.mayBeUnanswered = false;
 }
 
-/** By the last message at an address that they have now. */
+/** What the last message said that reached one of the family's present addresses. */
 const toldTo = ({ messages, addresses }: Family) =>
   messages.findLast(({ to }) => addresses.includes(to))?.told;
 
-/** The stand-ins keep what has arrived: each message is read at that moment. */
+/** Calls `open` for each message when it arrives at a stand-in. */
 function watch<Message>(messages: Message[], open: (message: Message) => void) {
   messages.push = message => {
     open(message as Message);
@@ -112,7 +112,7 @@ test('whoever believes something else than the calendar is named, whatever the d
     family.addresses = [isMail ? address : `2${address}`, ...family.addresses.slice(1)];
   }
 
-  /** As the calendar has it: the lesson of that day by the schedule alone, and by all that was changed. */
+  /** What the calendar shows for the lesson: by the weekly schedule, and after all changes. */
   async function look() {
     const range = { from: DAY, to: addDays(DAY, 30) };
     const [groups, overrides, expected] = await Promise.all([
@@ -136,7 +136,7 @@ test('whoever believes something else than the calendar is named, whatever the d
     return { shown, days, truth: held(shown), scheduled: held(timeOf([])) };
   }
 
-  /** Once its messages are out. */
+  /** Resolves when the change's messages are sent. */
   const settled = async (change: ReturnType<typeof api.lessons.cancel>) =>
     api.lessons.awaitNotice((await change).override.id);
 
@@ -169,7 +169,7 @@ test('whoever believes something else than the calendar is named, whatever the d
     whatsApp.answer(null);
   }
 
-  /** The first message of a change arrives when that is undone, and something else has come in its place. */
+  /** A change's first message arrives after the change was undone and replaced by another one. */
   async function changeTwiceOverSlowMessage() {
     const { shown } = await look();
     const isAnyoneTold = families.some(

@@ -32,7 +32,7 @@ test('whatever hours and days a group gets, what was changed about a lesson stay
 }, async () => {
   const random = createRandom('retiming');
   const { id: groupId } = await make.group({ ...schedule('14:00'), deliveryMode: 'online' });
-  /** By the day that the lesson was due: called off, or where it went. */
+  /** Keyed by the lesson's original day: cancelled, or its new time. */
   const changed = new Map<string, string>();
   const linked = new Set<string>();
   let hours = new Map(WEEKDAYS.map(day => [day, '14:00']));
@@ -46,7 +46,7 @@ test('whatever hours and days a group gets, what was changed about a lesson stay
     await api.groups.update(groupId, { ...schedule(usual, days), hybridDaySettings });
   }
 
-  /** From a popover that was open before. */
+  /** Changes a lesson from a popover that was opened before the hours changed. */
   async function changeHoursThenLesson() {
     const seen = (await look(groupId)).filter(({ status }) => status === 'scheduled');
     await changeHours();

@@ -23,7 +23,7 @@ interface Tier {
   id: string;
   rank: number;
   percent: number;
-  /** Given to whoever has spent so much in the shop. */
+  /** Students who have spent this much in the shop get the tier. */
   minSpend?: number;
   isArchived: boolean;
 }
@@ -315,7 +315,7 @@ const changeTier: Hand = ({ tiers }, { memberships }) => {
   };
 };
 
-/** What he paid for memberships goes with him; what he bought in the shop stays sold. */
+/** Deletes a student with his membership payments. His purchases in the shop stay. */
 const replaceStudent: Hand = (centre, desk) => {
   const leaving = random.pick(centre.students);
   return {

@@ -50,12 +50,12 @@ test('a child is known by a phone in common and his name, and where letters leav
     ['Hoda', '01055500002', null],
     ['هالة', '01055500002', null, undefined, ['Mona', 'Hàla', 'Hala']],
     ['احمد', '+201255500003', '01255500003', 'أحمد'],
-    ['احمد', '01055500009', '+201255500003', 'أحمد'], // by now he has a phone of his own
+    ['احمد', '01055500009', '+201255500003', 'أحمد'], // now with a phone of his own
     ['هدى', '01255500003', '01099900003'], // his sister
     ['مني', null, '+20 125 550 0003', 'منى'],
     ['منى', '01055500009', '01255500003', 'منى'],
     ['', '01055500001', '01255500001'],
-    ['ليلى', '01055500004', '01255500004'], // whoever he is, he has no name
+    ['ليلى', '01055500004', '01255500004'], // the stored student has no name
     ['omar', '', null, 'Omar'],
     ['جودي سامي', '01055500005', '01255500005'], // both have their mother's phone
     ['ادم سامي محمود', '01055500005', '01255500005', 'آدم سامي'],
@@ -76,7 +76,7 @@ test('a child is known by a phone in common and his name, and where letters leav
   const found = await findKnownStudents(db, caller, children);
   const told = found.map(({ known, inDoubt }) => [known[0]?.fullName, inDoubt.map(one => one.fullName)]);
   expect(told).toEqual(cases.map(([, , , known, inDoubt = []]) => [known, inDoubt]));
-  // One at a time, fewer rows are read.
+  // Searched one at a time, the children must give the same results.
   for (const [i, child] of children.entries()) {
     expect(await findKnownStudent(db, caller, child)).toEqual(found[i]);
   }
@@ -136,7 +136,7 @@ test('a child is never taken for a relative, and never for a stranger, however t
     ['سمير', 'Samir', 'Sameer'],
   ];
 
-  /** Brothers, and cousins with the same grandfather: each is the places of his names. */
+  /** Brothers, and cousins with the same grandfather. Each name is a list of positions in `spellings`. */
   function drawRelatives() {
     const [first = 0, second = 0, father = 0, uncle = 0, ...others] = random.shuffle([...spellings.keys()]);
     const rest = others.slice(0, 2);

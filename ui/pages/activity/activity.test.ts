@@ -14,7 +14,7 @@ test('the log is paged, narrowed, and told in the reader’s language and the ce
     [ALPHA],
   );
   await open('/activity');
-  await expect.poll(() => entries.count()).toBe(30); // with the owner's sign-in
+  await expect.poll(() => entries.count()).toBe(30); // includes the owner's sign-in
   await page.getByRole('main').getByRole('button', { name: 'التسجيلات' }).click();
   await expect.poll(() => entries.count()).toBe(29);
   await page.getByRole('main').getByRole('searchbox').fill('تسجيل من طالب 29');

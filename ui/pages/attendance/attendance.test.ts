@@ -52,7 +52,7 @@ test('the roll of a full hybrid group is called by hand, closed, archived and re
   await page.getByText('الجلسة مقفولة.').waitFor();
   await button('مقفولة').click();
   await button('أرشفة').click();
-  await page.getByText('هتلاقيها في الأرشيف').waitFor(); // as where a colleague does it
+  await page.getByText('هتلاقيها في الأرشيف').waitFor(); // the same note as after a colleague's change
   await button('الأرشيف').click();
   await button('إجراءات').click();
   await page.getByRole('menuitem', { name: 'استعادة' }).click();
@@ -109,7 +109,7 @@ test('on a slow line, check-ins from outside appear, and a late answer marks nob
   await select('فيزياء');
   await page.getByText('لا توجد تسجيلات بعد').waitFor();
 
-  ground.database.delay(3200); // slower than the page asks
+  ground.database.delay(3200); // slower than the page polls
   await make.row(schema.attendanceCheckins, { sessionId, studentId: first, method: 'qr' });
   await row('مريم').getByText('QR', { exact: true }).waitFor();
   ground.database.delay(0);
@@ -167,7 +167,7 @@ test('a second open session of a group, and archiving one that the teacher is pa
   expect(await api.attendance.listSessions()).toHaveLength(1);
   await button('ابدأ').click();
   await button('ابدأ جلسة تانية').click();
-  await page.getByText(/الجلسة شغالة، واتقفلت/).waitFor(); // or the students' phones would have two to check in to
+  await page.getByText(/الجلسة شغالة، واتقفلت/).waitFor(); // otherwise students could check in to both
   expect(await api.attendance.listSessions()).toMatchObject([{ status: 'open' }, { status: 'closed' }]);
 
   await row('منطق').first().getByRole('button', { name: 'أرشفة' }).click();
@@ -197,13 +197,13 @@ test('a roll call that was closed too early is offered again, yesterday’s is n
   await row('أحياء 2').getByText('أ. نهى').waitFor();
   expect(await api.attendance.listSessions()).toMatchObject([{ id, status: 'open' }]);
 
-  // Nobody closed yesterday's.
+  // Yesterday's session was never closed.
   await query(`update attendance_sessions set started_at = now() - interval '1 day'`);
   await start();
   await page.getByText(/الجلسة شغالة، واتقفلت اللي كانت لسه مفتوحة من/).waitFor();
   expect(await api.attendance.listSessions()).toMatchObject([{ status: 'open' }, { id, status: 'closed' }]);
 
-  // One of the late evening goes on after midnight.
+  // A session that began late in the evening is continued after midnight.
   const midnight = new Date().setHours(24, 0, 0, 0);
   await query('update attendance_sessions set started_at = $1 where id <> $2', [
     new Date(midnight - 3_600_000),
@@ -230,7 +230,7 @@ test('an old roll keeps who was there, and calls nobody absent who joined the gr
   await row('تقى').getByText('انضم بعدها').waitFor();
   await page.getByText('50% نسبة الحضور').waitFor();
   await row('ملك').getByRole('button', { name: 'غائب' }).click();
-  await row('ملك').getByRole('button', { name: 'غائب', pressed: true }).waitFor(); // whence he can be taken back
+  await row('ملك').getByRole('button', { name: 'غائب', pressed: true }).waitFor(); // can be undone there
   await row('زياد').getByText('غائب').waitFor();
   await row('تقى').getByRole('button', { name: 'حاضر' }).click();
   await row('تقى').getByText('حاضر').first().waitFor();

@@ -121,7 +121,7 @@ test('a pinned user sees his branch, has no choice, and from then on no page sta
   await page.getByText('منى سمير').waitFor();
   const sent: string[] = [];
   page.on('websocket', socket => socket.on('framesent', ({ payload }) => sent.push(String(payload))));
-  // The pin stays away for as long as the branches are locked.
+  // While the table is locked, the user's branch can't be loaded.
   await ground.database.db.transaction(async db => {
     await db.execute('lock table branches');
     await page.reload();
@@ -145,7 +145,7 @@ test('a window that opened without the database gets the user’s branch and rig
   await page.getByTitle('أنت مقيّد بالفرع ده').waitFor();
   await page.getByRole('link', { name: 'الحضور', exact: true }).waitFor();
 
-  // He may take in what belongs to no branch.
+  // The user may add a student without a branch to his own.
   const booked = await make.student({ fullName: 'ليلى سمير', branchId: null });
   await page.getByRole('link', { name: 'الطلاب', exact: true }).click();
   await choose(row(booked.fullName), 'تعديل');

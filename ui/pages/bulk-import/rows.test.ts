@@ -95,7 +95,7 @@ test('cells are put into the words of the host, and each column names at most on
   ]);
 });
 
-/** A workbook as people keep it: cells by their address in the place of those of `rows`, and a hidden sheet before it. */
+/** A workbook with a hidden first sheet. `cells` replaces cells of `rows` by their address. */
 function keptWorkbook(rows: unknown[][], cells: Record<string, CellObject>, merged: string[] = []) {
   const sheet = { ...utils.aoa_to_sheet(rows), ...cells, '!merges': merged.map(utils.decode_range) };
   const book = utils.book_new(utils.aoa_to_sheet([['Full name'], ['Old']]));
@@ -153,7 +153,7 @@ test('whatever stands around it, a list is read child by child', async () => {
       chosen.map(([headings]) => random.pick(headings)),
     );
     const children = Array.from({ length: random.int(1, 6) }, () => chosen.map(([, cell]) => cell()));
-    // Another class may stand beside it, whose phones are other people's.
+    // There may be another class beside the list, with other people's phones.
     const isAlone = random.chance(0.7);
     const headLine = isAlone ? head : [...head, 'الاسم', 'موبايل ولي الأمر', 'رقم الأم', 'الصف'];
     const stranger = isAlone ? [] : ['هدى', '01099999999', '01099999998', 'تالتة'];

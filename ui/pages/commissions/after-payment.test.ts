@@ -136,7 +136,7 @@ test('a month that was settled on its last evening says so afterwards, until it 
   await early.waitFor();
   ground.database.pause();
   await button('الشهر ده').click();
-  await early.waitFor({ state: 'detached' }); // its button would settle November
+  await early.waitFor({ state: 'detached' }); // otherwise its button would settle November
   ground.database.resume();
   await button('الشهر اللي فات').click();
   await button('احتسب تاني').click();

@@ -71,7 +71,7 @@ test('a payment that is stored is told as stored, though the line drops before t
   await button('إلغاء الدفع').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء الدفع' }).click();
   await page.getByText('تم إلغاء حالة الدفع').waitFor();
-  await query('alter table teachers rename to out_of_reach'); // which the payment itself doesn't need
+  await query('alter table teachers rename to out_of_reach'); // the totals can't be loaded then, but the payment works
   await button('تحديد كـ مدفوع').click();
   await page
     .getByText('تم تحديده كـ مدفوع')
@@ -99,7 +99,7 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await entry.waitFor();
   const end = page.getByRole('textbox', { name: 'إلى' });
   await end.fill('2026-0');
-  await button('احتساب').click(); // leads back to the day that is no day yet
+  await button('احتساب').click(); // focuses the unfinished date
   await end.and(page.locator(':focus')).waitFor();
   await end.fill('2026-05-31');
   await page.getByText('نهاية الفترة مينفعش تكون قبل بدايتها.').waitFor();
@@ -118,11 +118,11 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await button('حذف').click();
   await page.getByRole('alertdialog').getByText('الدفع هيتشال مع السجل').waitFor();
   await page.keyboard.press('Enter'); // keeps the payment
-  await button('حذف').and(page.locator(':focus')).waitFor(); // in the adjustment, the next keys would change the pay
+  await button('حذف').and(page.locator(':focus')).waitFor(); // not the adjustment: keys would change it
   await entry.getByLabel('التعديل').fill('50');
-  await button('حذف').click(); // which leaves the field, and saves it
+  await button('حذف').click(); // also saves the field, which loses the focus
   await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
-  await page.getByRole('alertdialog').waitFor({ state: 'detached' }); // behind it, no entry has a role
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' }); // while it is open, entries have no role
   await entry.waitFor({ state: 'detached' });
 });
 

@@ -14,7 +14,7 @@ const card = (name: string) => page.getByRole('article').filter({ has: page.getB
 const hasFocus = (control: Locator) => control.evaluate(element => element === document.activeElement);
 
 async function tabTo(control: Locator, key = 'Tab') {
-  // Found once: looking it up by its role after every key would take most of the test's time.
+  // Looked up only once, since a search by role after every key would take most of the test's time.
   const target = await control.and(page.locator(':not(:disabled)')).elementHandle();
   const isReached = () => page.evaluate(element => element === document.activeElement, target);
   for (let presses = 0; !(await isReached()); presses++) {

@@ -35,7 +35,7 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   await button('كمّل كتابة').click();
   await button('إضافة 50 سؤال').click();
   await page.getByRole('dialog').waitFor({ state: 'detached', timeout: 60_000 });
-  await button('إلصاق مجموعة MCQs').and(page.locator(':focus')).waitFor(); // which scrolls to the end
+  await button('إلصاق مجموعة MCQs').and(page.locator(':focus')).waitFor(); // this scrolls to the end
   await card(1).scrollIntoViewIfNeeded();
   await card(2).locator('.katex').waitFor();
   expect(await card(2).locator('a, p b').count()).toBe(0);
@@ -54,7 +54,7 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
       ],
     });
 
-  // What could not be saved is still there after a visit to another tab, and is sent once that is possible.
+  // An edit that couldn't be saved survives a visit to another tab, and is saved when the connection is back.
   ground.database.cut();
   await card(3).scrollIntoViewIfNeeded();
   await arabicText(3).fill('بدون قاعدة');
@@ -161,7 +161,7 @@ test('a bank is written and pulled into an exam, whose full group outlasts a sav
   await tab('الإعدادات').click();
   await page.getByRole('combobox').filter({ hasText: 'مجموعة مكتملة' }).waitFor();
   await page.getByLabel('إجمالي الدرجات').fill('7');
-  // The cards are opened before the new marks have come.
+  // The question cards are shown before the new marks are loaded.
   ground.database.pause();
   await button('حفظ').click();
   await tab('الأسئلة').click();

@@ -12,7 +12,7 @@ const card = (place: number) => page.locator('[data-q-id]').nth(place - 1);
 const question = page.getByRole('alertdialog');
 const WINDOW = { openAt: '2026-03-01T09:00Z', closeAt: '2099-03-09T09:00Z' };
 
-/** Equal papers of 10: six marks for the choice, and the essay waits for its four. */
+/** Hands in equal papers with 6 of 10 marks. The essay, which has the other 4, isn't marked yet. */
 async function handIn(...names: string[]) {
   const group = await make.group({ name: 'الأولى' });
   const exam = await api.exams.create({
@@ -77,7 +77,7 @@ test('three equal papers get the same mark everywhere, whatever changes while th
   await marks.fill('30');
   await page.keyboard.press('Tab');
   await question.getByText('عدد اللي سلّموا: 3').waitFor();
-  await page.keyboard.press('Enter'); // which keeps everything
+  await page.keyboard.press('Enter'); // cancels
   await expect.poll(() => marks.inputValue()).toBe('6');
   await card(1).getByRole('button', { name: 'A', exact: true }).click();
   await question.getByRole('button', { name: 'إلغاء' }).click();
@@ -130,13 +130,13 @@ test('a typo mended in a window of before leaves a key that a colleague has corr
     options: [{ key: 'a' }, { key: 'b', text: 'b' }, fifth],
   });
 
-  // Emptied before it is written anew, an option keeps its row and its other language.
+  // An option that is emptied and typed again keeps its row and its text in the other language.
   await card(1).getByLabel('اختيار E').fill('');
   await expect.poll(async () => (await stored())?.options?.length).toBe(2);
   await card(1).getByLabel('اختيار E').fill('5');
   await expect.poll(async () => (await stored())?.options?.[2]).toEqual({ ...fifth, text: '5' });
 
-  // Marks that were typed as the window closes are stored too.
+  // Marks are stored even if the window closes while they are typed.
   await card(1).getByLabel('الدرجة').fill('8');
   await open('/exams');
   await expect.poll(async () => (await stored())?.marks).toBe(8);
@@ -164,7 +164,7 @@ test(
     await browser.sendPage('Page.close');
     await sees(`document.querySelector('[role=alertdialog]')?.innerText.includes('عدد اللي سلّموا: 1')`);
     const isClosed = async () => {
-      // Again until it counts: what has just opened takes no press. The window may be gone before it answers.
+      // Clicks again and again, since a new dialog ignores the first clicks. The window may close before this returns.
       evaluate(`document.querySelector('[role=alertdialog] button:last-of-type')?.click()`).catch(() => {});
       return onClosed.mock.calls.length;
     };

@@ -66,7 +66,7 @@ test('two teachers write one exam from a pasted sheet, publish it, and close it 
   await other.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
   await text(3, other).waitFor({ state: 'detached' });
 
-  // The text typed into the deleted question is neither lost nor in the way.
+  // A text that is typed into a deleted question isn't lost, and other changes are still saved.
   await text(2).fill('زويل كان أستاذ:');
   await page.getByText('حد مسح السؤال ده').waitFor();
   await tab('الإعدادات');

@@ -43,7 +43,7 @@ test('a group is formed once its hour is free, and copied to another day', async
   await dialog.getByLabel('الثلاثاء: وقت البداية').fill('8');
   await end.fill('10');
   await page.getByRole('button', { name: '08:00؟' }).dblclick();
-  await expect.poll(() => end.inputValue()).toBe('10:00'); // and not 22:00
+  await expect.poll(() => end.inputValue()).toBe('10:00'); // not 22:00
   await end.fill('19:00');
   await dialog.getByLabel('الثلاثاء: وقت البداية').fill('17:30');
   await page.keyboard.press('Enter');

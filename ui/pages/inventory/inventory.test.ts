@@ -55,7 +55,7 @@ test('a member is charged what the preview promised, and a void gives the stock 
   await button('بيع لطالب').click();
   await dialog.getByRole('combobox').press('Enter');
   await page.getByRole('option', { name: 'مذكرة' }).waitFor();
-  await page.keyboard.type('٢٠٠٠'); // its code, and not the price of the other
+  await page.keyboard.type('٢٠٠٠'); // finds the product's code, not another one's price
   await page.keyboard.press('Enter');
   await dialog.getByLabel('الكمية').fill('11');
   await button('تسجيل البيع').click();

@@ -19,7 +19,7 @@ const grantsOf = async (role: string): Promise<string[]> =>
 test('"select all" acts on what the search leaves, and a save keeps the grants that it hides', async () => {
   const before = await grantsOf('moderator');
   await open('/permissions');
-  await box('الطلاب: حذف').uncheck(); // of the admin, and never saved
+  await box('الطلاب: حذف').uncheck(); // for the admin role, not saved
   await chooseRole('مشرف');
   await page.getByRole('searchbox').fill('semesters');
   await box('تحديد الكل').uncheck();
@@ -47,7 +47,7 @@ test('a role that could not be loaded cannot be saved with the ticks of another'
 test('what was ticked outlasts a refusal and a colleague’s change, which stands too; leaving the page asks', async () => {
   await open('/permissions');
   await chooseRole('مدرس');
-  await expect.poll(() => box('الطلاب: حذف').isChecked()).toBe(false); // as it was for the admin
+  await expect.poll(() => box('الطلاب: حذف').isChecked()).toBe(false); // as for the admin role
   await box('الطلاب: حذف').check();
   ground.database.cut();
   await save.click();

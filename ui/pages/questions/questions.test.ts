@@ -10,7 +10,7 @@ import { type QuestionDraft, toDraft, toFields, toPatch, toQuestionPatch } from 
 import { readSheet } from './sheet.ts';
 import type { Question } from './sources.ts';
 
-/** "question|Arabic question|key=text/Arabic text,…|answer|marks", then how many were skipped and unmarked. */
+/** "question|Arabic question|key=text/Arabic text,…|answer|marks" for each, then how many were skipped and unmarked. */
 const read = (text: string) => told(parseBulkMcq(text));
 
 function told({ questions, skipped, unmarked }: ReturnType<typeof parseBulkMcq>) {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { createRandom, type Random } from '../../../local/sample/random.ts';
 import { readSheet } from './sheet.ts';
 
-/** "1) Capital? = Tanta | Cairo *" of a question, and "– Unit 5" of what isn't read. */
+/** A question becomes "1) Capital? = Tanta | Cairo *", and a skipped text "– Unit 5". */
 const told = (sheet: string) =>
   readSheet(sheet).map(({ source, question, isMarked }) => {
     if (!question) return `– ${source.split('\n')[0]}`;
@@ -40,7 +40,7 @@ const WORDS = {
   Never: 'لا شيء مما سبق',
 };
 
-/** How a teacher writes all questions of his sheet. */
+/** The style in which a teacher writes all questions of a sheet. */
 function drawStyle({ pick, chance }: Random) {
   const letters = pick(['أبجده', 'ابجد', 'أبتث', 'abcde', 'ABCDE', '']);
   const isNumbered = letters !== '' && chance(0.6);

@@ -25,7 +25,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await make.enrolment({ groupId: (await make.group({ status: 'inactive', archivedAt: new Date() })).id });
   await open('/schedule');
 
-  await lessonsOn('2026-03-10').dblclick({ delay: 70 }); // by the second press its panel is open
+  await lessonsOn('2026-03-10').dblclick({ delay: 70 }); // the panel opens before the second click
   await press('إلغاء الحصة');
   await dialog.getByLabel('السبب').fill('المدرس مسافر');
   await press('تأكيد الإلغاء');
@@ -50,7 +50,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await press('إلغاء الحصة');
   await press('تأكيد الإلغاء');
   await toCall.waitFor({ state: 'detached' });
-  // Whom to call had to stay; that all have heard need not.
+  // The list of families to call stayed open, but this toast closes by itself.
   await page.getByText('تم إرسال الإشعارات لطالبين').waitFor({ state: 'detached' });
 });
 
@@ -85,13 +85,13 @@ test('a month stays where it was scrolled to when a lesson changes', async () =>
   onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
   await open('/schedule');
   await press('شهر');
-  // The day, for its lessons are drawn anew when the month's changes have come.
+  // Scrolls to the day, not to a lesson: lessons are drawn again when the month's changes are loaded.
   await page.locator('td[data-date="2026-03-31"]').scrollIntoViewIfNeeded();
   const place = () => page.getByRole('main').evaluate(main => main.scrollTop);
   const before = await place();
   expect(before).toBeGreaterThan(0);
   await api.lessons.cancel({ groupId, originalDate: '2026-03-31', originalStartTime: '16:00' });
-  await page.getByRole('link', { name: 'الجدول', exact: true }).click(); // which shows what is new
+  await page.getByRole('link', { name: 'الجدول', exact: true }).click(); // reloads the page's data
   await lessonsOn('2026-03-31').getByText('❌').waitFor();
   expect(await place()).toBe(before);
 });
@@ -234,7 +234,7 @@ test("a lesson's own link is cleared, at the second try if the database is away"
     originalStartTime: '16:00',
     meetingUrlOverride: 'https://meet.example/once',
   });
-  // Changed too, so that the calendar shows when the overrides have come.
+  // Another change, which shows that the overrides are loaded.
   await api.lessons.cancel({ groupId, originalDate: '2026-03-07', originalStartTime: '16:00' });
   await open('/schedule');
   await page.locator('.lesson-event--cancelled').waitFor();
@@ -335,14 +335,14 @@ test('pages turned faster than the line never show the lessons of others, nor an
   await lessonsOn('2026-03-10').waitFor();
   expect(await isLoading.count()).toBe(0);
 
-  await page.locator('.fc-next-button').click(); // whose changes are known
+  await page.locator('.fc-next-button').click(); // the next week's changes are loaded already
   const lesson = await lessonsOn('2026-03-17').elementHandle();
   await expect.poll(() => calls.held.length).toBe(1);
   calls.letGo();
   await expect.poll(() => calls.held.length).toBe(1);
   calls.letGo();
   await page.evaluate(() => new Promise(requestAnimationFrame));
-  expect(await lesson?.evaluate(element => element.isConnected)).toBe(true); // or a press on it would be lost
+  expect(await lesson?.evaluate(element => element.isConnected)).toBe(true); // otherwise a click on it could be lost
 
   await press('شهر');
   for (let i = 0; i < 2; i++) await page.locator('.fc-next-button').click();

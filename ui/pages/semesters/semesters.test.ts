@@ -39,7 +39,7 @@ test('a semester is added, corrected, archived, restored and deleted', async () 
   const failure = page.locator('[data-sonner-toast][data-type=error]').filter({ hasNotText: /مطلوب|تاريخ/ });
   await failure.first().waitFor();
   ground.database.resume();
-  await save.click(); // with all that was typed
+  await save.click(); // the form has kept its values
   await card('الترم الأول').getByText('Sep 19, 2026 – Jan 22, 2027').waitFor();
 
   await choose(card('الترم الأول'), 'تعديل');
@@ -60,10 +60,10 @@ test('a semester is added, corrected, archived, restored and deleted', async () 
   await sure.waitFor();
   ground.database.pause();
   await sure.click();
-  await page.keyboard.press('Escape'); // too late to call it off
+  await page.keyboard.press('Escape'); // too late to cancel
   await sure.and(page.locator('[aria-busy=true]')).waitFor();
   ground.database.resume();
-  // Behind the question the card has no role, and would seem gone already.
+  // While the question is open, the card has no role and can't be found.
   await page.getByRole('alertdialog').waitFor({ state: 'detached' });
   await card('ترم أول 2026').waitFor({ state: 'detached' });
   expect(await ground.database.query('select 1 from semesters')).toEqual([]);

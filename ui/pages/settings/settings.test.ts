@@ -172,7 +172,7 @@ test('a booking form that names another wallet than the settings is corrected fr
   await saveForm('حوّل على 0100 123 4567');
   await page.reload();
   await field('settings.payment_gates.e_wallet.number_label').waitFor();
-  await expect.poll(() => page.getByRole('link', { name: /النماذج/ }).count()).toBe(1); // the page's own, in the menu
+  await expect.poll(() => page.getByRole('link', { name: /النماذج/ }).count()).toBe(1); // only the sidebar's
 });
 
 test('what could not be loaded cannot be saved, and what could not be saved is not cached', async () => {
@@ -196,14 +196,14 @@ test('what could not be loaded cannot be saved, and what could not be saved is n
   await expect.poll(() => button('common.refresh').count()).toBe(2);
   expect(await button('common.save').and(page.locator(':disabled')).count()).toBe(2);
 
-  ground.database.resume(); // which brings both back
+  ground.database.resume(); // enables both again
   await expect.poll(() => button('common.save').and(page.locator(':enabled')).count()).toBe(2);
 });
 
 test('the test mail is sent with what the page shows, saved or not', async () => {
   await ground.pointAtStandIns();
   await open('/settings?tab=integrations');
-  await page.getByLabel(t('settings.integrations.zoom.account_id_label')).fill('abc'); // has its own button
+  await page.getByLabel(t('settings.integrations.zoom.account_id_label')).fill('abc'); // an unsaved card
   await chooseTab('settings.tabs.emails');
   await field('settings.emails.from_email').fill('new@alpha.test');
   await button('settings.emails.send_test_btn').click();
@@ -244,7 +244,7 @@ test('a refused slug stays in its editor, and the link follows the one that is s
   const choose = async (slug: string) => {
     await field('public_link.slug_label').fill(slug);
     await page.keyboard.press('Enter');
-    await page.getByRole('alertdialog').getByText('/#/alpha/booking').waitFor(); // which stops working
+    await page.getByRole('alertdialog').getByText('/#/alpha/booking').waitFor(); // the old link, which stops working
     await button('public_link.change_confirm').click();
   };
   await choose('beta');

@@ -26,7 +26,7 @@ test('the form names the first fault, and a sibling is added only on purpose', a
   await open('/students');
   await add(' ', '0122555');
   await dialog.getByText('الاسم بالكامل مطلوب').waitFor();
-  await dialog.locator('[aria-invalid=true]:focus').waitFor(); // and leads there
+  await dialog.locator('[aria-invalid=true]:focus').waitFor(); // the invalid field gets the focus
   await dialog.getByLabel('الاسم بالكامل').fill(' يوسف طارق ');
   await button('حفظ').click();
   await dialog.getByText('هاتف ولي الأمر: ').waitFor();
@@ -57,7 +57,7 @@ test('a known student who is chosen instead of a new one is shown, and loses not
   await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871', ...kept });
   for (let i = 0; i < 10; i++) await make.student(); // she is on the second page
   await open('/students');
-  await add('مريم طارك', '+20 122 555 0871'); // as it is copied from a chat
+  await add('مريم طارك', '+20 122 555 0871'); // as copied from a chat
   await button('استخدم الطالب ده — افتح ملفه').click();
 
   await choose(row('مريم طارق'), 'تعديل');
@@ -119,7 +119,7 @@ test('a student with check-ins goes only after a second question, and the first 
   await question.getByRole('button', { name: 'حذف' }).click();
   await question.getByText('عنده سجل حضور واحد').waitFor();
   expect(await stored('id')).toHaveLength(1);
-  await button('حذف نهائي').click({ delay: 300 }); // sooner, it counts as the second half of a double click
+  await button('حذف نهائي').click({ delay: 300 }); // an earlier click would count as the second of a double click
   await page.getByText('لسه مفيش طلاب').waitFor();
 
   await open(`/students/${studentId}`);
@@ -213,7 +213,7 @@ test('whatever is done while all students are on their way, in the end the list 
   const steps = [
     answer,
     answer,
-    enrol, // a colleague does
+    enrol, // at another desk
     () => query(`delete from students where full_name like '%${random.int(1, count)}'`),
     async function search() {
       sought = random.pick(['', ...NAMES]);
@@ -242,7 +242,7 @@ test('whatever is done while all students are on their way, in the end the list 
   }
 
   calls.end();
-  await page.getByRole('link', { name: 'الطلاب', exact: true }).click(); // which shows what is new
+  await page.getByRole('link', { name: 'الطلاب', exact: true }).click(); // reloads the page's data
   const stored = await query<{ name: string }>(
     `select full_name as name from students left join branches on branches.id = branch_id
      where $1 in ('${ALL}', coalesce(branches.name, $1)) order by students.created_at desc, students.id`,
@@ -250,7 +250,7 @@ test('whatever is done while all students are on their way, in the end the list 
   );
   await main.getByText(`الإجمالي: ${stored.length}`).waitFor();
   const found = stored.map(({ name }) => name).filter(name => name.includes(sought));
-  // The page that was turned to may no longer be there.
+  // The list may have become too short for the page that was open.
   await vi.waitFor(async () => {
     const pager = (await main.locator('.pager').allInnerTexts()).join();
     const first = Number(/\d+/.exec(pager) ?? 1) - 1;
@@ -269,7 +269,7 @@ test('whoever closes the form while it saves sees the question about a known pho
     await add('يوسف طارق', '01225550871');
     await expect.poll(() => calls.held.length).toBe(1);
     await close.click();
-    await close.and(page.locator('[aria-busy=true]')).waitFor(); // it has been heard
+    await close.and(page.locator('[aria-busy=true]')).waitFor(); // the dialog waits for the save
   }
   async function answer() {
     calls.letGo();
@@ -283,7 +283,7 @@ test('whoever closes the form while it saves sees the question about a known pho
   await button('إلغاء').click();
 
   await sendAndClose();
-  await dialog.waitFor({ state: 'detached' }); // on a dead line it closes all the same
+  await dialog.waitFor({ state: 'detached' }); // closes even if the save gets no answer
   await answer();
   await page.getByText('اللي كتبته قبل ما تقفل متحفظش').waitFor();
 

@@ -12,7 +12,7 @@ test('editing keeps what the form does not offer: an archived teacher, an old le
   await open('/subjects');
   await choose(row('جبر'), 'تعديل');
   await dialog.getByRole('combobox', { name: 'الصف' }).filter({ hasText: 'صف قديم' }).waitFor();
-  await dialog.getByRole('searchbox').press('Enter'); // which would store the subject without her
+  await dialog.getByRole('searchbox').press('Enter'); // must not submit the form yet
   await dialog.getByRole('checkbox', { name: 'بسمة' }).click();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual(['أمجد', 'بسمة']);
   await dialog.getByRole('button', { name: 'تحديث' }).click();

@@ -27,7 +27,7 @@ test('a save sends what was changed, also what a failed one may have stored', as
   expect(draft.isChanged).toBe(false);
 });
 
-/** One field, typed by a person and by a colleague, on a line that loses saves or their answers. */
+/** A user and a colleague edit one field, on a connection that loses saves or their answers. */
 test('typed, saved, reloaded, failed and changed by a colleague in any order, nothing typed is lost and nothing old comes back', async () => {
   for (let seed = 1; seed <= 2000; seed++) {
     const random = createRandom(`${seed}`);
@@ -35,7 +35,7 @@ test('typed, saved, reloaded, failed and changed by a colleague in any order, no
     const draft = new Draft({ ...stored });
     const steps: string[] = [];
     let typed: string | undefined;
-    /** What a colleague has stored that the person hadn't seen when he typed last: either may stand in the end. */
+    /** A colleague's value that the user hadn't seen when typing last: then either value may be the final one. */
     let colleagues: string | undefined;
     let isSeen = true;
     let saving:

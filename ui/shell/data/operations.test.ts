@@ -18,11 +18,11 @@ const [bundle] = (await build({
 const browser = await launchBrowser();
 afterAll(() => browser.close());
 
-/** The screen once its first call is answered with "first". Its clock stands still. */
+/** Opens a screen whose first call was answered with "first". Its clock stands still. */
 async function openScreen() {
   const page = await browser.newPage();
   await page.route('**', route => route.fulfill({ contentType: 'text/html' }));
-  await page.goto('http://screen.test'); // a blank page has no storage
+  await page.goto('http://screen.test'); // `about:blank` has no storage
   await page.clock.install({ time: 0 });
   await page.clock.pauseAt(3_600_000);
   await page.evaluate(bundle?.output[0].code ?? '');
@@ -141,7 +141,7 @@ test('polls are quiet, wait for each other and do not undo a change in place', a
     await page.clock.runFor(3000);
     await answer(call, 'fresh');
   }
-  expect((await drawn()).length).toBeLessThan(length + 2); // React may draw once to learn that nothing is new
+  expect((await drawn()).length).toBeLessThan(length + 2); // React may render once more for nothing
   expect((await drawn()).filter(text => /down|stale|, loading|, busy/.test(text))).toEqual([]);
 });
 

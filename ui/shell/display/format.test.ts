@@ -19,7 +19,7 @@ test.each([
   [29 * 86400, '29d ago'],
   [400 * 86400, '13mo ago'],
 ])('%i seconds ago', (seconds, text) => {
-  vi.useFakeTimers(); // or the 59 seconds could become 60
+  vi.useFakeTimers(); // otherwise 59 seconds could become 60
   onTestFinished(() => void vi.useRealTimers());
   expect(formatRelativeTime(new Date(Date.now() - seconds * 1000))).toBe(text);
 });

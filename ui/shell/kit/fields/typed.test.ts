@@ -102,7 +102,7 @@ test('a time that is typed as it is shown stays, and no lesson is moved by half 
     const end = draw(Number(start.slice(0, 2)) + 1, 22);
     expect(parseTime(end, { start, over: end }), `${start}–${end}`).toBe(end);
 
-    // Within five hours of what stands there, as lessons are moved, and in the hours in which either half is usual.
+    // A lesson is mostly moved by less than five hours. From 7 to 9, both halves of the day are usual.
     const near = draw(7, 22);
     const isNear = Math.abs(timeToMinutes(near) - timeToMinutes(over)) < 5 * 60;
     const asSaid = `${Number(near.slice(0, 2)) % 12 || 12}:${near.slice(3)}`;
