@@ -33,7 +33,7 @@ it.each([
   expect(clockCorrection()).toBe(learned);
 });
 
-it('leaves a clock alone whose difference the wait explains', () => {
+it('doesn’t correct a clock if the time of the request explains the difference', () => {
   for (const wait of [0, 100, 9000]) ask(0, wait);
   expect(clockCorrection()).toBe(0);
 });

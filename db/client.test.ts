@@ -85,7 +85,7 @@ test('a transaction that swallowed a failed statement says that it stored nothin
   expect(await getDb().$count(grades)).toBe(0);
 });
 
-test('what a failed transaction leaves running stores nothing', async () => {
+test('statements that still run after a failed transaction store nothing', async () => {
   const failed = Promise.withResolvers<void>();
   let late: Promise<unknown> | undefined;
   const work = getDb().transaction(async db => {

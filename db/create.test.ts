@@ -80,7 +80,7 @@ test('in a new database the application has its rights at once', async () => {
   expect(await countOthers('second')).toBe(0);
 });
 
-test('a login with too few rights hears which one it takes, and what is missing', async () => {
+test('a login with too few rights is told which login to use, and what is missing', async () => {
   await run(server.url, `create role clerk login password 'secret'`);
   await run(inDatabase('first'), 'drop index idx_groups_branch');
   const { code, stdout, stderr } = await runCreate(inDatabase('first', 'clerk'));

@@ -75,7 +75,7 @@ test('a change waits for no slow read while another connection is free', async (
   expect(await woken(report)).toBe('57014');
 });
 
-test('what is read on a line that died in silence is read on a new one, and changes follow it there', async () => {
+test('if a connection dies silently, a read is sent again on a new one, which later changes use too', async () => {
   const address = new URL(url);
   const relay = await startRelay(Number(address.port));
   address.port = String(relay.port);
@@ -104,7 +104,7 @@ test('a page that is opened after a night’s sleep reads all on new connections
   onTestFinished(relay.stop);
 });
 
-test('a report outlasts the silence while the database is there, and nobody waits for one that is not', async () => {
+test('a long report isn’t cut off while the database answers, and reads fail soon if it doesn’t', async () => {
   const address = new URL(url);
   const relay = await startRelay(Number(address.port));
   address.port = String(relay.port);
@@ -167,7 +167,7 @@ test('a window that is refused a further connection waits for one of its own', a
   expect(pool.size).toBe(1);
 });
 
-test('who waits behind a report because no further connection was to be had gets one later', async () => {
+test('a read that waits behind a report gets a connection as soon as the server accepts one', async () => {
   const owner = openPool(ownerUrl);
   onTestFinished(() => owner.end());
   const limit = (count: number) =>
@@ -186,7 +186,7 @@ test('who waits behind a report because no further connection was to be had gets
   expect(await report).toBe('57014');
 });
 
-test('an insert whose answer a pooler lost is not told as failed', async () => {
+test('an insert isn’t reported as failed if a pooler lost the answer', async () => {
   pool = openPool(ownerUrl);
   await pool.query(`create function lose_answer() returns text language plpgsql as $$ begin
     raise exception 'server conn crashed?' using errcode = '08P01';

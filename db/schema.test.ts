@@ -126,7 +126,7 @@ test('an index that another program is building stays', async () => {
   expect(rows[0]).toEqual(index);
 });
 
-test('whoever deletes a row finds those that refer to it by an index, not by reading every centre’s', async () => {
+test('deleting a row finds the rows that refer to it by an index', async () => {
   const neverDeletedHere = ['tenants', 'permissions', 'membership_tiers', 'admin_roles', '"user"'];
   const { rows } = await database.db.execute(sql`
     select conrelid::regclass::text as "table", attname as "column" from pg_constraint

@@ -35,7 +35,7 @@ const PLANTED = `
   create table "a table" (id serial primary key, pair pair);
   create view "a view" as select planted(id) from "a table"`;
 
-test('what centres have put beside the tables is gone before it can run as the maker, and nothing follows', async () => {
+test('functions and tables that centres have created are deleted before they can run with the maker’s rights', async () => {
   await asBefore15();
   const { rows } = await centre.query('select current_user as login');
   await centre.query(`begin; ${PLANTED.replace('<login>', rows[0].login)}`);
@@ -66,7 +66,7 @@ test('a login that can’t take the right away says so, and does nothing else', 
   await database.db.execute(`drop role ${maker}`);
 });
 
-test('what the login that desks share has put there is the maker’s to judge, and his tables stay', async () => {
+test('functions of the shared login are left for the maker to check, and its tables stay', async () => {
   const { db, url } = database;
   await db.execute('create table pages (id int)');
   await db.execute(`create function touch() returns trigger language plpgsql as 'begin return new; end'`);

@@ -188,7 +188,7 @@ test('a family is not asked to pay for a seat that the desk has just given away'
   await pick('المجموعة', 'الأحد (سعة 1) · لأصحاب العضويات بس');
 });
 
-test('an approval of which nobody knows whether it was stored gives its code at the next press', async () => {
+test('an approval without an answer shows its code at the next click', async () => {
   const group = await make.group();
   const wish = { subjectId: group.subjectId, requestedGroupId: group.id };
   await make.row(schema.bookingRequests, { studentName: 'ليلى سمير', parentPhone: '+201212345679', ...wish });
@@ -216,7 +216,7 @@ test('an approval of which nobody knows whether it was stored gives its code at 
     .waitFor();
 });
 
-test('whoever approves says which child of the family a name in other letters means, and then whose address it is', async () => {
+test('the approval asks which child a name in another script means, and then whose address it is', async () => {
   const { id: requestedGroupId, subjectId } = await make.group();
   const parentPhone = '+201212345671';
   const [brother, child] = [
@@ -242,7 +242,7 @@ test('whoever approves says which child of the family a name in other letters me
   expect(Object.keys(await api.students.listActiveEnrollments([brother.id, child.id]))).toEqual([child.id]);
 });
 
-test('whoever approves several families at once is asked about one after the other', async () => {
+test('approving several families at once asks about them one after the other', async () => {
   const { id: requestedGroupId, subjectId } = await make.group({ capacity: 0 });
   const children = [];
   for (const [i, fullName] of ['كريم ماهر', 'حازم ماهر'].entries()) {
@@ -288,7 +288,7 @@ test('before a known child gets an address from a booking, the desk is asked who
   expect(await api.students.get(known.id)).toMatchObject({ email: null });
 });
 
-test('whoever rejects what a colleague has just approved hears of it, and the child keeps his seat', async () => {
+test('rejecting a request that a colleague has just approved is refused, and the child keeps his seat', async () => {
   const group = await make.group();
   const wish = { subjectId: group.subjectId, requestedGroupId: group.id };
   const child = { studentName: 'كريم فؤاد', parentPhone: '+201212345678' };

@@ -27,7 +27,7 @@ test('a control service that answers badly once costs one attempt to sign in, an
   expect(await fresh.api.semesters.list()).toEqual([]);
 });
 
-test('whoever was signed in is so after a start without the database, and works on once it is back', async () => {
+test('a user stays signed in after a start without the database, and can work once it is back', async () => {
   ground.database.cut();
   await host.restart();
   expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });

@@ -64,7 +64,7 @@ test('a search that leads to the list below a half-filled form asks before it go
   await dialog.waitFor({ state: 'detached' });
 });
 
-test('whoever leaves while a form is being saved hears in the end whether it was', async () => {
+test('a user who leaves while a form is being saved is told whether it was stored', async () => {
   const { pause, resume } = ground.database;
   async function save(path: string, add: string, values: Record<string, string>) {
     await open(path);

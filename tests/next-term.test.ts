@@ -73,7 +73,7 @@ test("in a term's last week its students book the next, whose groups are copies 
   ]);
 });
 
-test('wherever a group is chosen, its branch parts it from its namesake, and one whose term is over says so and stands last', async () => {
+test('where groups are chosen, branches tell equal names apart, and groups of past terms are marked and come last', async () => {
   await query('delete from groups');
   const { tenantId, teacherId, subjectId, semesterId } = await make.group({ name: 'أحياء' });
   const shared = { teacherId, subjectId, semesterId };

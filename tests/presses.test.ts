@@ -79,7 +79,7 @@ test('a fast clerk marks one after the other, also by double clicks', async () =
   await expect.poll(marked).toEqual(names);
 });
 
-test('the press that was to mark a student present marks nobody absent whom a colleague was faster to mark', async () => {
+test('a click on "present" doesn’t mark a student absent whom a colleague has just marked present', async () => {
   const { marked, tick } = await callRoll('أحمد', 'باسم');
   const pressMeantForPresent = await aimAt(present('أحمد'));
   await tick('أحمد');
@@ -91,7 +91,7 @@ test('the press that was to mark a student present marks nobody absent whom a co
   await expect.poll(marked).toEqual(['باسم']);
 });
 
-test('a student who joins the group meanwhile stands below, and takes nobody’s press', async () => {
+test('a student who joins the group is added below, so that a click doesn’t hit the wrong row', async () => {
   const { marked, enrol } = await callRoll('أحمد', 'جمال');
   const pressMeantForJamal = await aimAt(present('جمال'));
   await enrol('باسم');
@@ -101,7 +101,7 @@ test('a student who joins the group meanwhile stands below, and takes nobody’s
   await expect.poll(marked).toEqual(['جمال']);
 });
 
-test('whoever marks text across two rows opens neither', async () => {
+test('selecting text across two rows opens neither', async () => {
   await make.student();
   await make.student();
   await open('/students');
@@ -120,7 +120,7 @@ test('whoever marks text across two rows opens neither', async () => {
   expect(await clicks.evaluate(({ length }) => length)).toBe(0);
 });
 
-test('a second press on what has archived a row archives no other', async () => {
+test('a second click on "archive" doesn’t archive the next row', async () => {
   for (let i = 0; i < 3; i++) await callRoll('أحمد');
   const archive = page.getByRole('button', { name: 'أرشفة' });
   const pressAgain = await aimAt(archive.nth(1));
@@ -132,7 +132,7 @@ test('a second press on what has archived a row archives no other', async () => 
   expect(await api.attendance.listSessions()).toHaveLength(1);
 });
 
-test('a double click on what takes a field out of a form takes out no other', async () => {
+test('a double click that deletes a form’s field doesn’t delete the next one', async () => {
   await open('/forms');
   const fields = page.locator('fieldset:enabled .reorder > li');
   const remove = fields.first().getByRole('button', { name: 'حذف' });
@@ -154,7 +154,7 @@ test.each(['نادين', 'تانية ثانوي'])('a hand that moves a little a
   await page.getByRole('heading', { name: 'نادين' }).waitFor();
 });
 
-test('whoever has marked a phone opens its student with the next press there', async () => {
+test('after a phone was selected, the next click on it opens the student', async () => {
   await make.student({ fullName: 'نادين', phone: '01099999999' });
   await open('/students');
   const phone = page.getByText('01099999999');

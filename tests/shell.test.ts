@@ -158,7 +158,7 @@ test('an expired session ends at the login, which says so', async () => {
 /** As when the user comes back to a window that was left open. */
 const comeBack = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
 
-test('a dismissed user is shown out of the window that he left open', async () => {
+test('a disabled user is signed out in a window that was left open', async () => {
   const setActive = async (isActive: boolean) => {
     await ground.database.query(`update "user" set is_active = $1 where email = 'teacher@alpha.test'`, [
       isActive,
@@ -263,7 +263,7 @@ test.each([
   expect(Math.max(...(await seen.jsonValue()))).toBe(pagesAtOnce);
 });
 
-test('without the database, an entry that is pressed anew says from when its page is', async () => {
+test('without the database, opening the same page again says how old its data are', async () => {
   await host.signIn('owner@alpha.test');
   const page = await openWindow('/groups');
   await sees(page, 'لسه مفيش مجموعات');
@@ -282,7 +282,7 @@ test('without the database, an entry that is pressed anew says from when its pag
   await expect.poll(() => notice.count()).toBe(1); // shown again, and it stays
 });
 
-test('a list that could not be read again after a save is read once the line is back, and the save not doubted', async () => {
+test('if only the reload after a save fails, there is no error, and the list reloads when the connection is back', async () => {
   await host.signIn('owner@alpha.test');
   const page = await openWindow('/academic-structure?subTab=grades');
   onTestFinished(ground.database.resume);
@@ -296,7 +296,7 @@ test('a list that could not be read again after a save is read once the line is 
   await grade.waitFor();
 });
 
-test('whoever is told to look whether it was saved finds the list of now, and until the line is back since when it stands', async () => {
+test('after a save without an answer, the list says how old it is, and reloads when the connection is back', async () => {
   await host.signIn('owner@alpha.test');
   const page = await openWindow('/academic-structure?subTab=grades');
   onTestFinished(ground.database.resume);

@@ -29,7 +29,7 @@ async function expected() {
   return /متحفظش|خطأ في الاتصال/.test(told) ? [0] : [1];
 }
 
-test('what is saved on a bad line is stored once or told as lost, however the form is left', async () => {
+test('on a bad connection, a form is stored once or reported as lost, however it is left', async () => {
   const random = createRandom('bad line');
   for (let step = 0; step < 6; step++) {
     const name = `طالب ${step}`;

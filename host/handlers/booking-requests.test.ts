@@ -147,7 +147,7 @@ describe('one child, one seat', () => {
     });
   });
 
-  test('a child whose phones an earlier version stored as typed is known, and leaves his seat', async () => {
+  test('a child is found if an earlier version stored the phones as typed, and can cancel', async () => {
     const group = await make.group();
     const student = await make.earlier.studentWithoutNormalizedPhones();
     await make.enrolment({ groupId: group.id, studentId: student.id });
@@ -254,7 +254,7 @@ describe('one child, one seat', () => {
     },
   );
 
-  test('a cancellation also ends the seat of a child whom staff took back after days', async () => {
+  test('a cancellation also ends an enrolment that staff resumed after days', async () => {
     const group = await make.group();
     const { subscriptionId, cancelToken } = await book(group, {});
     await api.subscriptions.updateStatus(subscriptionId ?? '', 'cancelled');
@@ -286,7 +286,7 @@ describe('one child, one seat', () => {
     expect([await seatsOf(from), await seatsOf(to)]).toEqual([0, 0]);
   });
 
-  test('a group that bookings closed opens with its next free seat, whoever frees it', async () => {
+  test('a group that bookings have closed reopens with the next free seat, however it becomes free', async () => {
     const full = async () => {
       const group = await make.group({ capacity: 1 });
       const booked = await book(group, {});
@@ -376,14 +376,14 @@ describe('one child, one seat', () => {
   });
 });
 
-describe('a child whose name stands there in other letters', () => {
+describe('a child whose name is stored in another script', () => {
   const parentPhone = '+201288880061';
   const family = ['محمد سامي', 'محمود سامي', 'هدى سامي'];
   const request = async (studentName: string, group?: Group) =>
     (await ask(group ?? (await make.group()), { studentName, parentPhone })).id;
   const whom = (child?: string) => ({ child });
 
-  test('is who the desk says, and without a word of it a new one', async () => {
+  test('is the student that the desk chooses, by default a new one', async () => {
     const known = [];
     for (const fullName of family) known.push(await make.student({ fullName, phone: null, parentPhone }));
     const [mohamed] = known as [Student];
@@ -403,7 +403,7 @@ describe('a child whose name stands there in other letters', () => {
     expect(ids).not.toContain((await approve(await request('Hoda Samy'))).studentId);
   });
 
-  test('is a new one for a prepaid code, and the desk hears who he may be', async () => {
+  test('becomes a new student with a prepaid code, and the desk is notified of the possible match', async () => {
     const household = { parentPhone: '+201288880062' };
     await make.student({ fullName: 'زياد نبيل', phone: null, ...household });
     const code = await makeCode();
@@ -576,7 +576,7 @@ describe('a prepaid code', () => {
     await expect(second).rejects.toMatchObject({ code: 'BOOKING_CODE_INVALID' });
   });
 
-  test('whose booking lost its answer gives it to the same family at the next try, and to nobody else', async () => {
+  test('gives the same family its attendance code at the next try if the answer was lost', async () => {
     const [group, code] = [await make.group(), await makeCode()];
     const child = { ...family(), studentName: 'محمد أنس سمير' };
     ground.database.breakAt({ at: /commit\0/, loses: 'answer', forGood: true });
@@ -646,7 +646,7 @@ describe('approval', () => {
     expect(await seatsOf(group)).toBe(1);
   });
 
-  test('whose answer is lost is resumed by whoever gave it, and the family gets its code', async () => {
+  test('can be resumed by the same user if its answer was lost, and the family gets its code', async () => {
     const group = await make.group();
     const { id } = await withEmail(group);
     ground.database.breakAt({ at: /commit\0/, loses: 'answer', forGood: true });

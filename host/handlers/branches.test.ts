@@ -22,7 +22,7 @@ async function collide<T>(statement: string, values: unknown[], call: () => Prom
   return ended;
 }
 
-test('what a bound user creates without naming a branch is where he sees it', async () => {
+test('rows that a user of one branch creates without a branch belong to that branch', async () => {
   const { id: branchId } = await api.branches.create({ name: 'Maadi' });
   const desk = await hostOf('admin@alpha.test');
   await query(`update "user" set branch_id = $1 where email = 'admin@alpha.test'`, [branchId]);
@@ -52,7 +52,7 @@ test('the default branch comes by itself, and stands first', async () => {
   expect(await query('select id from branches where is_default')).toEqual([{ id }]);
 });
 
-test('who loses the race for the first default gets the winner’s', async () => {
+test('if two desks create the default branch at once, both get the same', async () => {
   const insert = "insert into branches (tenant_id, name, is_default) values ($1, 'First', true)";
   const summary = await collide(insert, [ALPHA], api.branches.summary);
   expect(await query('select id, name from branches')).toEqual([

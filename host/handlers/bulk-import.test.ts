@@ -145,7 +145,7 @@ test('two desks that import a long list in opposite orders don’t block each ot
   expect(results.map(({ successCount }) => successCount).sort()).toEqual([0, 1200]);
 });
 
-test('what two desks import at once, or a desk approves meanwhile, is there once', async () => {
+test('students that two desks import at once, or that are approved meanwhile, are stored once', async () => {
   const second = await hostOf('admin@alpha.test');
   const { name: subject, level } = await make.subject({ level: 'أولى' });
   const { name: semester } = await make.semester();
@@ -254,7 +254,7 @@ test('before an import the rows that are there are known, and names in any spell
   ).toMatchObject({ known: [true, false], unknownLevels: [] });
 });
 
-test('who may be there already is named, and added only on purpose', async () => {
+test('students who may exist already are named, and only added on purpose', async () => {
   const phone = '01001234567';
   await make.student({ fullName: 'شيماء محمد', phone: null, parentPhone: phone });
   await make.student({ fullName: 'نور ماجد', phone: null, parentPhone: null });
@@ -281,7 +281,7 @@ test('who may be there already is named, and added only on purpose', async () =>
   });
 });
 
-test('who stands in a sheet twice is known the second time, unless the phones tell two children apart', async () => {
+test('a student who is in a sheet twice is recognised, unless the phones differ', async () => {
   const repeats = async (method: ImportMethod, rows: Record<string, string>[]) =>
     (await api.bulkImport.recognize({ method, rows })).rows.map(row => row.repeats);
   const child = { full_name: 'منى علي', phone: '01001234567', parent_phone: '' };

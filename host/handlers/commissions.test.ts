@@ -29,7 +29,7 @@ async function settledEntry() {
 const amounts = async () =>
   (await commissions.listEntries(JUNE)).map(entry => [entry.teacherName, entry.computedAmount]);
 
-test('a transfer is paid by the day, with or without a reason, and who was enrolled again is paid once', async () => {
+test('a transfer is paid by the day, with or without a reason, and no day is paid twice', async () => {
   const [left, joined] = [await teach('Amr'), await teach('Mona')];
   const status = 'cancelled';
   await left.enrol({ status, endDate: '2026-06-05' });
@@ -154,7 +154,7 @@ test('settling again spares adjustment, payment and notes, and every step leaves
   expect(await commissions.listAudit({ entryId: id })).toHaveLength(10);
 });
 
-test('what was handed over stays told, whatever is settled, adjusted or missing in the trail afterwards', async () => {
+test('the paid amount stays the same after later settlements and adjustments, and without a history', async () => {
   const { id, teacher, enrol } = await settledEntry();
   const earlier = await make.earlier.commissionPaidWithoutTrail({ ...JUNE, periodStart: '2026-06-16' });
   const handedOver = async () =>
@@ -185,7 +185,7 @@ test('what was handed over stays told, whatever is settled, adjusted or missing 
   );
 });
 
-test('of two desks that pay, adjust, delete or settle one entry, the second is told to look again', async () => {
+test('if two desks change one entry, the second one is refused and told to look again', async () => {
   const { id, enrol } = await settledEntry();
   const seen = { paidAt: null, netAmount: 50 };
   const { paidAt } = await commissions.updateEntry({ id, patch: { paid: true }, seen });
@@ -234,7 +234,7 @@ test('two settlements at once leave one entry a teacher, and each knows the amou
   expect(trail).toEqual([...Array(3).fill([50, 're_settled']), ...Array(3).fill([null, 'first_settle'])]);
 });
 
-test('what leaves no trace in the trail doesn’t happen, for by it the next payment is reckoned', async () => {
+test('a change fails if its history can’t be stored, since paid amounts are read from there', async () => {
   const { id, enrol } = await settledEntry();
   await commissions.updateEntry({ id, patch: { paid: true } });
   await enrol();

@@ -235,7 +235,7 @@ test('a corrected answer reaches papers that the portal marked by the old one, t
   expect(await outcomes()).toEqual(['4/10 waits', '4/10 waits']);
 });
 
-test('a look leaves the marks of a paper whose exam an earlier version has changed since', async () => {
+test('looking at papers doesn’t change marks that are older than an earlier version’s change of the exam', async () => {
   const { early, outcomes } = await equalPapers();
   const handedIn = `submitted_at = now() - interval '1 day'`;
   await query(`update exam_attempts set score = 1, ${handedIn} where id = $1`, [early]);
@@ -253,7 +253,7 @@ test('essays that show the same mark keep the same share of their question', asy
   expect(await outcomes()).toEqual(['14/36', '14/36']);
 });
 
-test('with papers, a total leaves every question a mark, and who changes their marking has seen how many there are', async () => {
+test('once papers exist, every question keeps a mark, and marks only change if the user knows their number', async () => {
   const { examId, mcq, outcomes } = await equalPapers();
   expect(await refusal(api.exams.update(examId, { totalMarks: 3 }))).toMatch('carries a mark');
   const unseen = 'Papers have been handed in meanwhile';
@@ -266,7 +266,7 @@ test('with papers, a total leaves every question a mark, and who changes their m
   expect(await outcomes()).toEqual(['1/7 waits', '1/7 waits']);
 });
 
-test('what a card sends of an option or an answer leaves the rest as colleagues have stored it', async () => {
+test('a changed option or answer doesn’t overwrite colleagues’ changes of the others', async () => {
   const [first] = (
     await examOf([{ questionType: 'mcq', options: options('one', 'two', 'three'), correctAnswer: 'b' }])
   ).ids;
@@ -303,7 +303,7 @@ test('a paper that changed since it was read is neither marked nor cleared', asy
   expect(await refusal(api.exams.gradeEssays(late, { [a]: 4, [b]: 2 }, seen))).toBe(changed);
 });
 
-test('a paper of which nothing was answered can be read and marked', async () => {
+test('a paper without answers can be read and marked', async () => {
   const { mcq, grades, early } = await equalPapers();
   await query(`update exam_attempts set answers = 'null', manual_grades = 'null', score = 0 where id = $1`, [
     early,

@@ -101,7 +101,7 @@ test('a change that is undone while families are being told reaches no further o
   expect(new Set(toCall?.map(({ name }) => name))).toEqual(new Set(told));
 });
 
-test('who believes something else is known to every desk, whatever became of the round', async () => {
+test('every desk sees which families expect something else, even if messages failed', async () => {
   const lesson = await aComingLesson();
   const { groupId } = lesson;
   const enrol = async (fullName: string, values: object) =>
@@ -122,7 +122,7 @@ test('who believes something else is known to every desk, whatever became of the
   ]);
 });
 
-test('after an undo, whoever no message has reached at a present address is called', async () => {
+test('after an undo, the desk is told to call families whose present address got no message', async () => {
   const lesson = await aComingLesson();
   const enrol = async (fullName: string, values: object) => {
     const { id: studentId } = await make.student({ fullName, parentPhone: null, ...values });
@@ -144,7 +144,7 @@ test('after an undo, whoever no message has reached at a present address is call
   ]);
 });
 
-test('a change that earlier versions stamped and did not log counts as told to those who were there', async () => {
+test('a change that an earlier version stamped but didn’t log counts as told to students of that time', async () => {
   const lesson = await aComingLesson();
   const { groupId } = lesson;
   const joined = (createdAt: Date) => make.enrolment({ groupId, createdAt });

@@ -123,7 +123,7 @@ test('many students are placed at once, each counted for what happened', async (
   expect(await memberships.listMembers(tierId)).toHaveLength(4);
 });
 
-test('of a large centre the first by name are offered, and the others to who searches', async () => {
+test('a large centre’s students are listed up to a limit, and a search finds the others', async () => {
   const { id: tierId } = await tier();
   await query(
     `insert into students (tenant_id, full_name) select $1, 'أ' || n from generate_series(1, 500) n`,

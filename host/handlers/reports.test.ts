@@ -74,7 +74,7 @@ test('groups show how full and how well attended they are, uncapped and never di
   ]);
 });
 
-test('after a change of wording the screens report on what is in use, with a known student who came along', async () => {
+test('after a switch of wording, the screens’ reports leave out parked rows, except for students who were enrolled again', async () => {
   for (const table of ['students', 'teachers', 'subjects', 'groups'])
     await query(`update ${table} set archived_for_vertical_switch_at = now()`);
   const [teacher, subject] = [await make.teacher({ name: 'Nour' }), await make.subject({ name: 'Law' })];

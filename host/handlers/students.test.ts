@@ -75,7 +75,7 @@ test('paging loses none of the students who were imported in one instant', async
   expect(await api.students.search(' ')).toHaveLength(15);
 });
 
-test('lists can also hold whom no branch has, and whom a booking knew although he was parked', async () => {
+test('lists can include students without a branch, and parked students whom a booking has enrolled again', async () => {
   const [dokki, maadi] = [crypto.randomUUID(), crypto.randomUUID()];
   const parked = { archivedForVerticalSwitchAt: new Date() };
   const phone = '01155500003';
@@ -107,7 +107,7 @@ test('lists can also hold whom no branch has, and whom a booking knew although h
   expect([await found(), await found({ asShown })]).toMatchObject([{ length: 3 }, { length: 4 }]);
 });
 
-test('whoever ever sat in a branch is on its list, whatever the order', async () => {
+test('students who were ever in a group of a branch are on its list', async () => {
   const random = createRandom('branches');
   const branches = [];
   for (const name of ['Dokki', 'Maadi', 'Giza']) branches.push(await make.row(schema.branches, { name }));

@@ -60,7 +60,7 @@ test('an enrolment of any status is refused for the first reason that applies', 
   }
 });
 
-test("whoever has no branch yet gets his first group's, and keeps it", async () => {
+test('a student without a branch gets that of his first group, and keeps it', async () => {
   const [dokki, maadi] = [crypto.randomUUID(), crypto.randomUUID()];
   const { id: studentId } = await make.student({ branchId: null });
   for (const branchId of [null, dokki, maadi])
@@ -112,7 +112,7 @@ test('the end date follows a cancellation and its undoing', async () => {
   });
 });
 
-test('who comes back after months away earns his teacher nothing for them, and the months before stay earned', async () => {
+test('a student who comes back after months earns his teacher nothing for them, but the months before still count', async () => {
   const teacher = await make.teacher({ commissionType: 'percent', commission: '10' });
   const group = await make.group({ teacherId: teacher.id, monthlyFeeEgp: 500 });
   const left = await make.enrolment({

@@ -53,7 +53,7 @@ test.for([
   ['teacher', 'teachers'],
   ['subject', 'subjects'],
 ] as const)(
-  'a %s stays whose group is being linked at the very moment of the deletion',
+  'a %s isn’t deleted if a group is being linked to it at the same moment',
   async ([kind, table]) => {
     const { id } = await make[kind]();
     const { refused } = await asOneTransaction(ground.database.url, async linking => {
@@ -204,27 +204,24 @@ test('an account that the service made without saying so is finished by the next
 test.each([
   ['made a moderator', { role: 'moderator', is_active: true }],
   ['dismissed', { role: 'staff', is_active: false }],
-])(
-  'an invitation that is taken up again leaves alone whom a colleague has %s meanwhile',
-  async (_, state) => {
-    const email = `${state.role}@meanwhile.test`;
-    const { id } = await make.teacher({ email });
-    ground.control.answer('app-create-user', { status: 504 });
-    await api.teachers.sendDashboardInvite(id);
+])('a repeated invitation doesn’t change a user whom a colleague has %s meanwhile', async (_, state) => {
+  const email = `${state.role}@meanwhile.test`;
+  const { id } = await make.teacher({ email });
+  ground.control.answer('app-create-user', { status: 504 });
+  await api.teachers.sendDashboardInvite(id);
 
-    await query(
-      `insert into "user" (id, email, tenant_id, role, is_active, updated_at)
+  await query(
+    `insert into "user" (id, email, tenant_id, role, is_active, updated_at)
     values ($1, $1, $2, $3, $4, now() + interval '1 minute')`,
-      [email, ALPHA, state.role, state.is_active],
-    );
-    ground.control.answer('app-create-user', { status: 409, body: { error: { code: 'USER_EXISTS' } } });
-    expect(await api.teachers.sendDashboardInvite(id)).toEqual({
-      status: 'already_existed',
-      ...(!state.is_active && { disabled: true }),
-    });
-    expect(await query('select role, is_active from "user" where email = $1', [email])).toEqual([state]);
-  },
-);
+    [email, ALPHA, state.role, state.is_active],
+  );
+  ground.control.answer('app-create-user', { status: 409, body: { error: { code: 'USER_EXISTS' } } });
+  expect(await api.teachers.sendDashboardInvite(id)).toEqual({
+    status: 'already_existed',
+    ...(!state.is_active && { disabled: true }),
+  });
+  expect(await query('select role, is_active from "user" where email = $1', [email])).toEqual([state]);
+});
 
 test('inviting all reaches archived teachers unless only active ones are meant, and never parked ones', async () => {
   await make.teacher({ email: 'archived@alpha.test', active: false });

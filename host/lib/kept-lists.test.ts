@@ -61,7 +61,7 @@ const ORDERS: Record<Name, string> = {
   codes: 'booking_codes order by created_at desc, code',
 };
 
-test('who comes back while a list is on its way for the first time waits for the same rows', async () => {
+test('a second call during the first load of a list waits for the same rows', async () => {
   await host.signIn('owner@alpha.test'); // drops the kept lists
   const once = await measure('students');
   await host.signIn('owner@alpha.test');
@@ -91,7 +91,7 @@ test.each<[Name, change: string]>([
   ['pending requests', `update subjects set name = 'جبر'`],
   ['codes', `update booking_codes set used_count = 1 where code = 'C5'`],
   ['codes', `update teachers set name = 'منى'`],
-])('of the %s, little more than what has changed is fetched again: %s', async (name, change) => {
+])('only changed portions of the %s are loaded again: %s', async (name, change) => {
   const first = await measure(name);
   expect((await measure(name)).rows).toEqual(first.rows);
   await query(change);

@@ -62,7 +62,7 @@ test('a single message goes beside a service that leaves another without an answ
   expect(await outbox.carry(account, async () => 'the next')).toBe('the next');
 });
 
-test('whoever waits for a single message hears of a dead line at once', async () => {
+test('a single message fails at once if there is no connection', async () => {
   const { sent, send } = startOutbox();
   expect(await send('code', undefined, { isUntaken: true })).toBe('code');
   expect(sent).toEqual(['code']);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { together } from './together.ts';
 
-test('of several refusals the first in the list is told, also when it comes last or the others at once', async () => {
+test('throws the error of the first failed query in the list, even if others fail earlier', async () => {
   const missingRight = () => new Promise((_, reject) => setTimeout(reject, 5, 'the right'));
   const refuse = (reason: string) => () => {
     throw reason;

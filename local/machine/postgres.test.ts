@@ -32,7 +32,7 @@ test('a second start finds the running server, and a later one its data', async 
   await later.stop();
 });
 
-test('the server ends with whoever started it, even if that is killed', async () => {
+test('the server ends with the process that started it, even if that is killed', async () => {
   const script = `import { startPostgres } from './local/machine/postgres.ts';
     console.log((await startPostgres({ dataDir: ${JSON.stringify(dataDir)} })).url);
     setInterval(() => {}, 1000);`;

@@ -23,7 +23,7 @@ async function call(name: string, body: object) {
 
 const account = { email: 'Owner@Alpha.test', password: PASSWORD };
 
-test('whoever merely knows a centre’s id gets nothing, unless it has no users yet', async () => {
+test('a centre’s id alone gives access to nothing, unless the centre has no users yet', async () => {
   const own = token;
   const another = { email: 'owner@beta.test', password: PASSWORD, tenantId: undefined };
   for (const strange of ['', 'guessed', (await call('app-signin', another)).token]) {

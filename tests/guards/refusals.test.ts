@@ -35,7 +35,7 @@ const others = new Map(
   }),
 );
 
-test('who may not, comes too late, or asks for a row that is gone, in use or of old is told why in Arabic', async () => {
+test('every refusal has an Arabic reason: missing rights, repeated calls, and rows that are gone, in use or old', async () => {
   for (const operation of operations) {
     const { name, value: valid } = operation;
     await send(name, valid);

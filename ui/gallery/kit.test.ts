@@ -91,7 +91,7 @@ test('a second question waits for the answer to the first', async () => {
   await answered('true');
 });
 
-test('a question that comes upon somebody who writes is answered with no by his next space', async () => {
+test('if a confirmation interrupts typing, the next space cancels it', async () => {
   await page.getByLabel('الاسم', { exact: true }).fill('منى');
   await page.locator('main').getByText('تأكيد', { exact: true }).dispatchEvent('click');
   await focusIsOn('إلغاء');
@@ -129,7 +129,7 @@ test('a dialog ends above a toast, and neither moves nor closes with it', async 
   expect(await place(question)).toMatchObject({ y, height });
 });
 
-test('whoever presses everything twice, and not quickly, opens a menu and doesn’t close it', async () => {
+test('a slow double click opens a menu and doesn’t close it', async () => {
   const devtools = await page.context().newCDPSession(page);
   const opener = button('قائمة');
   const menu = page.getByRole('menu');
@@ -358,7 +358,7 @@ test('however slowly a list closes, the keys after Enter go to the next field or
   expect(await student.textContent()).toBe('أحمد مصطفى 4321');
 });
 
-test('a select takes what is pasted on it, and the Tab key takes along what was searched for if that is clear', async () => {
+test('text can be pasted on a closed select, and Tab chooses the option if only one can be meant', async () => {
   const student = page.getByRole('combobox', { name: 'الطالب' });
   await button('نافذة').click();
   await student.focus();
@@ -377,7 +377,7 @@ test('a select takes what is pasted on it, and the Tab key takes along what was 
   }
 });
 
-test('who typed a whole name has chosen it, and no other where it is not to be had', async () => {
+test('typing a whole name chooses that option, and no other if it is disabled', async () => {
   await open('?lang=en');
   const student = page.getByRole('combobox', { name: 'Student' });
   await button('Dialog').click();

@@ -206,7 +206,7 @@ describe.each(['ar', 'en'] as const)('in %s', language => {
     expect(await amount.inputValue()).toBe('12539');
   });
 
-  test('whoever comes back from another window goes on where he was', async () => {
+  test('after a visit to another window, typing continues at the same place', async () => {
     const amount = fieldOf('مبلغ', 'Amount');
     await press(amount);
     await keyboard.type('75');

@@ -274,7 +274,7 @@ const replaceStudent: Hand = ({ students }, { api }) => {
   };
 };
 
-test('who was there is told alike by roll, student, group and report, whatever is done meanwhile', async () => {
+test('roll, student, group and report always agree on who was present', async () => {
   await play(await open(), {
     random,
     desks,

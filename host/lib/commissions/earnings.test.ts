@@ -127,7 +127,7 @@ async function openBranch() {
 
 /** In a quiet centre only enrolments change, so that no payment hides an error in them. */
 test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
-  'what is paid stays so and gets what has come since, all else is computed anew, whatever happens (%s)',
+  'paid entries keep their amount and add what came later, unpaid ones are calculated again (%s)',
   async seed => {
     const isQuiet = seed.startsWith('quiet');
     const random = createRandom(seed);

@@ -42,7 +42,7 @@ async function payAll() {
     await commissions.updateEntry({ id, patch: { paid: true } });
 }
 
-test('what is paid on the last evening keeps its groups and terms, and gets what came later that evening', async () => {
+test('an entry that is paid on the last evening keeps its groups and terms, and adds what came later that evening', async () => {
   const [mona, omar] = [await teach('Mona', 4), await teach('Omar', 1)];
   const hany = await make.teacher({ name: 'Hany', commissionType: 'fixed_per_lesson', commission: '50' });
   const { id: lessonsOf } = await make.group({ teacherId: hany.id });
@@ -78,7 +78,7 @@ test('a group from a salaried teacher, or back from the archive, opens no debt i
   expect(await standing()).toEqual({ Mona: [50, 50] });
 });
 
-test('a month that is settled at its end counts for who taught it, until his entry is deleted', async () => {
+test('a month that was settled at its end belongs to its teacher, until the entry is deleted', async () => {
   const [mona, omar] = [await teach('Mona', 4), await teach('Omar', 1)];
   await commissions.settle(DECEMBER);
   await groups.update(mona.groupId, { teacherId: omar.teacherId, monthlyFeeEgp: 600 });
@@ -91,7 +91,7 @@ test('a month that is settled at its end counts for who taught it, until his ent
   expect(await standing()).toEqual({ Mona: [0, null], Omar: [290, null] });
 });
 
-test('what another program paid is what the entry came to then, whatever it counts and adds later', async () => {
+test('a payment by another program counts with the amount that the entry had then', async () => {
   const { teacherId } = await teach('Mona');
   const later = { computedAmount: '400', adjustment: '50', settledAt: new Date('2025-12-30T10:00Z') };
   await make.earlier.commissionCountedAnew({ ...DECEMBER, ...later, teacherId });

@@ -65,7 +65,7 @@ watch(whatsApp.messages, ({ to, body }) => deliver(to, body));
 
 const LEAVE = `update subscriptions set status = 'cancelled' where student_id = $1`;
 
-test('whoever believes something else than the calendar is named, whatever the desk and the services do', {
+test('families that expect something else than the calendar shows are always named', {
   timeout: 600_000,
 }, async () => {
   const random = createRandom('believing');

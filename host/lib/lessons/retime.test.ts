@@ -27,7 +27,7 @@ async function look(groupId: string) {
   );
 }
 
-test('whatever hours and days a group gets, what was changed about a lesson stays so until it is undone', {
+test('changes of lessons stay until they are undone, whatever hours and days the group gets', {
   timeout: 300_000,
 }, async () => {
   const random = createRandom('retiming');
@@ -98,7 +98,7 @@ test('whatever hours and days a group gets, what was changed about a lesson stay
   }
 });
 
-test('what earlier versions left at the new hours gives way to what holds for the lesson', async () => {
+test('overrides that earlier versions left at the new hours are replaced by the present ones', async () => {
   const { id: groupId } = await make.group({ ...schedule('14:00'), deliveryMode: 'online' });
   const [held = '', madeUp = ''] = [addDays(today(), 2), addDays(today(), -2)];
   const lesson = { groupId, originalStartTime: '14:00', notify: false };
@@ -115,7 +115,7 @@ test('what earlier versions left at the new hours gives way to what holds for th
   ]);
 });
 
-test('two desks that change the hours at once leave cancelled what a third one cancels meanwhile', async () => {
+test('a lesson stays cancelled if two other desks change the group’s hours at the same time', async () => {
   const { id: groupId } = await make.group(schedule('14:00'));
   const cancelled: string[] = [];
   for (const originalDate of DAYS.slice(-5)) {

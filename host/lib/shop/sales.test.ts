@@ -334,7 +334,7 @@ const replaceStudent: Hand = (centre, desk) => {
   };
 };
 
-test('what is sold, returned, received and paid adds up on every page, whoever does it when', async () => {
+test('sales, returns, deliveries and payments add up on every page', async () => {
   await play(await open(), {
     random,
     desks,

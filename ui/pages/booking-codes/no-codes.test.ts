@@ -4,7 +4,7 @@ import { startScreens } from '../../../tests/support/centre.ts';
 const { page, open, api, button } = await startScreens();
 const warning = page.getByText('محدش هيعرف يحجز');
 
-test('who hands the booking link out reads that families need a code, until there is one or none is asked for', async () => {
+test('beside the booking link, staff are warned if families need a code and there is none', async () => {
   await open('/bookings');
   await warning.waitFor();
   await page.getByRole('link', { name: 'اقفل الأكواد' }).click();

@@ -27,7 +27,7 @@ test('a second branch brings the switcher, whose choice lasts until that branch 
     .toEqual(['سموحة', 'Main Branch', 'مدينة نصر']);
 });
 
-test('what no branch has is on every desk’s pages, and a correction moves nobody', async () => {
+test('rows without a branch are shown in every branch, and editing one doesn’t change that', async () => {
   const [here, there] = [
     await api.branches.create({ name: 'شبرا' }),
     await api.branches.create({ name: 'حلوان' }),

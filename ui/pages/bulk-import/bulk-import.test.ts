@@ -124,7 +124,7 @@ test('of several sheets the first is read, which is said', async () => {
   await dialog.getByText(/اتقرا شيت .أولى. بس، وما اتقراش: .تانية.\./).waitFor();
 });
 
-test('whoever may be there already stands first, and is added only if he is ticked', async () => {
+test('students who may exist already come first, and are only added if they are ticked', async () => {
   await make.student({ fullName: 'شيماء محمد', grade: 'أولى', phone: null, parentPhone: '01001234567' });
   await make.student({ fullName: 'علي حسن', phone: null, parentPhone: null });
   await openImport('/students', 'ar');

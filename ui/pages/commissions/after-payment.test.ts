@@ -71,7 +71,7 @@ test('a payment is taken back only when the money is there, and the history keep
   await card('عمر').getByText('إلغاء الدفع (514 جنيه)').waitFor();
 });
 
-test('on a slow line, whoever corrects an adjustment at once is not taken for another desk', async () => {
+test('on a slow connection, correcting an adjustment at once isn’t refused as another desk’s change', async () => {
   await openTab();
   const adjustment = card('عمر').getByLabel('التعديل');
   await adjustment.waitFor();
@@ -107,7 +107,7 @@ test('one question tells that a month still runs, and which of its days are paid
   await page.getByText(/Jul 01, 2026 – Jul 31, 2026.*مدفوع 600 جنيه/).waitFor();
 });
 
-test('the colleague is named who was paid for the first half of a group that was handed on', async () => {
+test('names the colleague who was already paid for the first half of the month', async () => {
   await ground.setClock('2026-10-02T10:00Z');
   const [rania, tamer] = [await teach('رانيا', 10, 500, 1), await teach('تامر', 10, 500, 0)];
   const half = { periodStart: '2026-09-01', periodEnd: '2026-09-15' };

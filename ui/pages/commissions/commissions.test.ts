@@ -66,7 +66,7 @@ test('a teacher whom a colleague has just paid is not paid again, nor an adjustm
   await host.api.commissions.updateEntry({ id, patch: { adjustment: -12.5 } });
 });
 
-test('a payment that is stored is told as stored, though the line drops before the figures are back', async () => {
+test('a stored payment is reported as stored even if the totals can’t be loaded', async () => {
   await openTab();
   await button('إلغاء الدفع').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء الدفع' }).click();

@@ -218,7 +218,7 @@ test('neither marks nor a paper that came since are wiped from the screen of bef
   await page.getByText('لسه مفيش محاولات').waitFor();
 });
 
-test('a total is spread only by whoever means it, and one that was left spares the single marks', async () => {
+test('a total changes the marks only after a confirmation, and is dropped when its tab is left', async () => {
   const { exam } = await handIn('ليلى');
   const marks = async () => (await api.exams.get(exam.id))?.questions.map(row => row.marks);
   const total = page.getByLabel('إجمالي الدرجات');

@@ -281,7 +281,7 @@ test('sending the link tells how many students it reached, and none is a failure
   await told('فشل إرسال لينك الميتنج');
 });
 
-test('whom the link did not reach is named, also before it is sent again, and only they get it then', async () => {
+test('families that the link didn’t reach are named, and only they get it when it is sent again', async () => {
   await ground.pointAtStandIns();
   const { id: groupId } = await make.group({
     name: 'ثالثة',

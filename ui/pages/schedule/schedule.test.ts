@@ -54,7 +54,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await page.getByText('تم إرسال الإشعارات لطالبين').waitFor({ state: 'detached' });
 });
 
-test('who still expects a lesson where it had been moved is named there, on whatever day the group meets by now', async () => {
+test('families that still expect a moved lesson on its new day are named there, even if the group now meets on other days', async () => {
   const { id: groupId } = await make.group();
   await make.enrolment({ groupId, studentId: (await make.student({ fullName: 'منى' })).id });
   const lesson = { groupId, originalDate: '2026-03-10', originalStartTime: '16:00' };

@@ -48,7 +48,7 @@ test('one save stores the changes of every tab, keeps unknown fields, and caches
   expect(await cached()).toEqual({ ...stored, smtpPassword: REDACTED });
 });
 
-test('what means nothing is not saved, and what was restored is no change', async () => {
+test('an unreadable number isn’t saved, and a restored value counts as unchanged', async () => {
   await api.settings.save({ value: { phoneMinLength: 8, phoneMaxLength: 12 } });
   await open('/settings');
   const least = field('settings.general.phone_min');
@@ -73,7 +73,7 @@ test('what means nothing is not saved, and what was restored is no change', asyn
   await expect.poll(address).toBe('#/permissions');
 });
 
-test('who leaves while it saves is asked nothing, for all of it arrives', async () => {
+test('leaving during a save asks nothing if everything is stored', async () => {
   await open('/settings');
   await field('settings.general.phone_min').fill('6');
   await button('settings.save_btn').click({ trial: true });
@@ -85,7 +85,7 @@ test('who leaves while it saves is asked nothing, for all of it arrives', async 
   expect(await api.settings.get()).toMatchObject({ phoneMinLength: 6 });
 });
 
-test('what was typed outlasts its tab, and a save names its card, and leads there', async () => {
+test('a card keeps its input on another tab, and saving the page leads to the unsaved card', async () => {
   await open('/settings?tab=integrations');
   const account = page.getByLabel(t('settings.integrations.zoom.account_id_label'));
   await account.fill('abc');
@@ -138,7 +138,7 @@ test('WhatsApp switched off stays so on another tab, where the page names it, an
   await button('common.edit').waitFor();
 });
 
-test('what can’t hold counts as the usual value, and keeps no page from working', async () => {
+test('invalid stored values are replaced by defaults', async () => {
   await make.earlier.settingsOfOtherKinds();
   await open('/settings');
   expect(await field('settings.general.phone_min').inputValue()).toBe('10');
@@ -175,7 +175,7 @@ test('a booking form that names another wallet than the settings is corrected fr
   await expect.poll(() => page.getByRole('link', { name: /النماذج/ }).count()).toBe(1); // only the sidebar's
 });
 
-test('what could not be loaded cannot be saved, and what could not be saved is not cached', async () => {
+test('settings can’t be saved before they are loaded, and unsaved ones aren’t cached', async () => {
   await ground.pointAtStandIns();
   await open('/settings?tab=emails');
   await field('settings.emails.host').fill('unsaved.example.com');

@@ -259,7 +259,7 @@ test('whatever is done while all students are on their way, in the end the list 
   if (ticked.size) await page.getByText(`تم تحديد ${ticked.size}`).waitFor();
 });
 
-test('whoever closes the form while it saves sees the question about a known phone all the same, or hears of it', async () => {
+test('if the form is closed while it saves, the question about a known phone is still shown or reported', async () => {
   await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871' });
   const calls = await holdCalls(page, 'students.checkDuplicate');
   onTestFinished(calls.end);

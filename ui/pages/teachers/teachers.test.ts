@@ -93,7 +93,7 @@ test("the profile's form takes a per-lesson amount above 100, and a photo that f
   await told('300 EGP / lesson');
 });
 
-test('who was paid is deleted only after the loss is named, and can be archived instead', async () => {
+test('before a teacher who was paid is deleted, the lost payments are named, and archiving is offered', async () => {
   const { id } = await make.teacher({
     name: 'رامي فتحي',
     commissionType: 'fixed_per_lesson',

@@ -4,7 +4,7 @@ import { Draft } from './draft.ts';
 
 const STORED = { name: 'a', seats: 8, price: 5 };
 
-test('what was typed stays when the rest follows the store, and restored it is no change', () => {
+test('typed values stay when others are reloaded, and a restored value counts as unchanged', () => {
   const draft = new Draft(STORED);
   draft.change({ seats: 9 });
   draft.follow({ name: 'b', seats: 10, price: 5 });
@@ -15,7 +15,7 @@ test('what was typed stays when the rest follows the store, and restored it is n
   expect(draft.values.seats).toBe(10);
 });
 
-test('a save sends what was changed, also what a failed one may have stored', async () => {
+test('a save sends changed fields, and those that a failed save may have stored', async () => {
   const draft = new Draft(STORED);
   const sent: object[] = [];
   const save = async (_: object, changes: object) => void sent.push(changes);

@@ -39,7 +39,7 @@ async function openScreen() {
   return { page, answer, fail, shows, drawn: () => page.evaluate(() => probe.drawn) };
 }
 
-test('what was loaded for one thing is never drawn under the next', async () => {
+test('data of the last question are never shown for the next one', async () => {
   const { page, answer, fail, shows, drawn } = await openScreen();
   await page.evaluate(() => ['b', 'c'].map(subject => probe.ask(subject)));
   await answer(1, 'late');
@@ -109,7 +109,7 @@ test('a poll after a failure asks for all of a list, and leaves the failure stan
   await shows('b: all');
 });
 
-test('an answer that was on its way when something changed in place is asked for anew', async () => {
+test('if data are changed in place during a reload, they are loaded again', async () => {
   const { page, answer, shows, drawn } = await openScreen();
   await page.evaluate(() => {
     void probe.operation.reload();
@@ -145,7 +145,7 @@ test('polls are quiet, wait for each other and do not undo a change in place', a
   expect((await drawn()).filter(text => /down|stale|, loading|, busy/.test(text))).toEqual([]);
 });
 
-test('what stands stays without an error while there is no connection', async () => {
+test('without a connection, loaded data stay without an error', async () => {
   const { page, fail, shows } = await openScreen();
   await page.evaluate(() => void probe.operation.reload());
   await shows('a: first, busy');

@@ -9,7 +9,7 @@ const result = (name: string) => page.getByRole('option', { name });
 
 const search = (text: string) => page.getByRole('banner').getByRole('combobox').fill(text);
 
-test('Enter opens what was typed, not what stood there for the text before', async () => {
+test('Enter opens a result for the typed text, not for the text before', async () => {
   await open('/profile');
   await search('سلمى');
   await result('سلمى عادل').waitFor();

@@ -31,7 +31,7 @@ test.each([
   expect(labelsOf(findOptions(GROUPS, search))).toEqual(labels);
 });
 
-test('what is known of an option finds it as well as what is seen, after the names', () => {
+test('options are also found by details that aren’t shown, after those found by name', () => {
   const groups = [
     { value: 'a', label: 'Saturday', known: { subject: 'Physics' } },
     { value: 'b', label: 'Advanced physics' },
