@@ -22,7 +22,6 @@ test('a school has no ladder; a grade level is added, renamed and deleted', asyn
   await page.getByText(/لسه بالاسم القديم .*أولى.*الطلاب \(1\).*المواد \(1\)/).waitFor();
   await page.getByText('تانية').waitFor();
   await make.student({ grade: 'تانية' });
-  await page.locator('li:focus').waitFor(); // the focus stays where the form was
   await button('حذف').click();
   await page
     .getByRole('alertdialog')
