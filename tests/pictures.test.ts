@@ -53,7 +53,7 @@ test('a question takes only drawings that students will see', async () => {
     refusal: toast.first(),
     async takeBack() {
       await closeToasts();
-      if (await remove.count()) await remove.click();
+      if (await remove.count()) await remove.click({ delay: 300 }); // sooner, it counts as a double click
       await card.locator('[type=file]').waitFor({ state: 'attached' });
     },
   });

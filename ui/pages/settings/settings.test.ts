@@ -128,7 +128,7 @@ test('WhatsApp switched off stays so on another tab, where the page names it, an
     events: { ofAnotherProgram: false, lesson_cancelled: true },
   });
 
-  await button('settings.save_btn').first().click();
+  await button('settings.save_btn').first().click({ delay: 300 }); // sooner, it counts as a double click
   const entry = field('public_link.slug_label').and(page.locator(':focus'));
   await entry.waitFor();
   expect(await entry.inputValue()).toMatch(/-2$/);
