@@ -101,12 +101,11 @@ test('names are looked up in the centre, and of namesakes the one in use is mean
 test('a subject that several grades have is named with its grade', async () => {
   const { name: semester } = await make.semester();
   const second = await make.subject({ name: 'أحياء', level: 'الصف الثاني' });
-  await make.subject({ name: 'أحياء', level: 'الصف الثاني', status: 'inactive' });
-  await make.subject({ name: 'احياء', level: 'الصف الأول', status: 'inactive' });
+  await make.subject({ name: 'أحياء', level: 'الصف الأول', status: 'inactive' });
   await make.subject({ name: 'أحياء', level: 'الصف الثالث', status: 'archived' });
   const group = { name: 'أ', capacity: '20', semester };
   await importing('groups', [
-    [{ ...group, subject: 'أحياء' }, 'Several grades have the subject "أحياء": الصف الأول · الصف الثاني'],
+    [{ ...group, subject: 'أحياء' }, 'Several grades have the subject "أحياء": الصف الثاني · الصف الأول'],
   ]);
 
   const typed = { ...group, subject: 'احياء (الصف التانى)' };
@@ -145,34 +144,6 @@ test('two desks that import a long list in opposite orders don’t block each ot
   expect(results.map(({ successCount }) => successCount).sort()).toEqual([0, 1200]);
 });
 
-test('students that two desks import at once, or that are approved meanwhile, are stored once', async () => {
-  const second = await hostOf('admin@alpha.test');
-  const { name: subject, level } = await make.subject({ level: 'أولى' });
-  const { name: semester } = await make.semester();
-  const stored = async (table: string) => (await query(`select from ${table}`)).length;
-  const sheets = {
-    subjects: [{ name: 'كيمياء', level: level ?? '' }],
-    groups: [{ name: 'السبت', capacity: '20', subject, semester }],
-    students: [{ full_name: 'سلمى عادل', parent_phone: '01001234567' }],
-  };
-  for (const [method, rows] of Object.entries(sheets) as [keyof typeof sheets, Record<string, string>[]][]) {
-    const before = await stored(method);
-    const imports = [api, second.api].map(desk => desk.bulkImport[method]({ rows, evenIfKnown: [] }));
-    const results = await Promise.all(imports);
-    expect(results.map(({ successCount }) => successCount).sort()).toEqual([0, 1]);
-    expect(await stored(method)).toBe(before + 1);
-  }
-
-  const child = { studentName: 'نور ماجد', parentPhone: '+201001234568' };
-  const { id } = await make.row(schema.bookingRequests, child);
-  const rows = [{ full_name: 'نور ماجد', parent_phone: '01001234568' }];
-  await Promise.all([
-    second.api.bookingRequests.approve(id),
-    api.bulkImport.students({ rows, evenIfKnown: [] }),
-  ]);
-  expect(await query("select from students where full_name = 'نور ماجد'")).toHaveLength(1);
-});
-
 test('a long import that is under way is hidden with the rest when the centre switches its wording', async ({
   onTestFinished,
 }) => {
@@ -204,14 +175,6 @@ test('before an import the rows that are there are known, and names in any spell
     { name: 'آمل' },
   ];
   await api.bulkImport.teachers({ rows: teachers });
-  expect(
-    await recognize('teachers', [
-      { name: 'ايمان علي', phone: '+20 100 123 4567', commission: '40.0' },
-      { name: 'ايمان علي', commission: '50' },
-      { name: 'نادر' },
-    ]),
-  ).toMatchObject({ known: [true, false, false] });
-
   const subjects = [
     { name: 'فيزياء', level: 'تانيه ثانوى', teachers: 'ايمان على;امل;آمل' },
     { name: 'جبر', level: 'رابعة', teachers: '' },
@@ -239,7 +202,7 @@ test('before an import the rows that are there are known, and names in any spell
   expect(await api.bulkImport.groups({ rows: [first?.values ?? {}], branchId })).toMatchObject({
     successCount: 1,
   });
-  expect(await recognize('groups', [group, { ...group, capacity: '30' }], branchId)).toMatchObject({
+  expect(await recognize('groups', [group, { ...group, teacher: '' }], branchId)).toMatchObject({
     known: [true, false],
   });
   const { id: other } = await make.row(schema.branches, { name: 'Giza' });
@@ -272,13 +235,6 @@ test('students who may exist already are named, and only added on purpose', asyn
     ['هالة منصور'],
     undefined,
   ]);
-
-  const known = { full_name: 'شيماء محمد', phone };
-  const sheet = { rows: [known, { ...known, phone: `+2${phone}` }], evenIfKnown: [1] };
-  expect(await api.bulkImport.students(sheet)).toMatchObject({
-    successCount: 1,
-    failures: [{ rowNum: 2, reason: 'changed_meanwhile' }],
-  });
 });
 
 test('a student who is in a sheet twice is recognised, unless the phones differ', async () => {
@@ -301,7 +257,7 @@ test('a student who is in a sheet twice is recognised, unless the phones differ'
       { name: 'سامى', email: 'sami@x.eg' },
       { name: 'سامي', phone: '01112345678' },
     ]),
-  ).toEqual([undefined, 0, undefined]);
+  ).toEqual([undefined, 0, 0]);
 });
 
 test('rows that a failed commit discards are neither counted nor logged', async ({ onTestFinished }) => {

@@ -5,7 +5,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { type Importer, type ImportResult, importRows, type SheetRow } from '../lib/import/batch.ts';
 import { groupImporter, studentImporter, subjectImporter, teacherImporter } from '../lib/import/importers.ts';
-import { findStored, type ImportMethod, type Recognized, recognizeRows } from '../lib/import/recognize.ts';
+import { type ImportMethod, type Recognized, recognizeRows } from '../lib/import/recognize.ts';
 import { invalidValue } from '../lib/input.ts';
 import { register } from '../lib/registry.ts';
 import { assertOwnReferences } from '../lib/rows.ts';
@@ -39,11 +39,6 @@ interface Sheet {
   rows: SheetRow[];
   /** The branch of the new students and groups. */
   branchId?: string | null;
-  /**
-   * The indexes of rows to add even if they are stored already. Other rows that are stored by now are skipped: somebody
-   * has added them since the preview. Without this list every row is added.
-   */
-  evenIfKnown?: number[];
 }
 
 /** Needs the same permission as adding a single one. */
@@ -51,20 +46,13 @@ function importOf<V>(
   entity: 'student' | 'teacher' | 'subject' | 'group',
   importerFor: (tenantId: string, branchId: string | null) => Importer<V> | Promise<Importer<V>>,
 ) {
-  return async (
-    ctx: SessionContext,
-    { rows, branchId = null, evenIfKnown }: Sheet,
-  ): Promise<ImportResult> => {
+  return async (ctx: SessionContext, { rows, branchId = null }: Sheet): Promise<ImportResult> => {
     await requirePermission(ctx, `${entity}s.create`);
     const tenantId = requireTenant(ctx);
     if (!Array.isArray(rows) || rows.length === 0) return { successCount: 0, failures: [] };
 
     await assertOwnReferences(getDb(), ctx, { Branch: [schema.branches, branchId] });
-    const result = await importRows(tenantId, rows, await importerFor(tenantId, branchId), async db => {
-      if (!evenIfKnown) return [];
-      const found = await findStored(db, ctx, `${entity}s`, rows as Record<string, string>[], branchId);
-      return found.map(({ known }, place) => known && !evenIfKnown.includes(place));
-    });
+    const result = await importRows(tenantId, rows, await importerFor(tenantId, branchId));
     if (result.successCount > 0) {
       const description = `Bulk-imported ${result.successCount} ${entity}s`;
       await recordActivity(ctx, `${entity}.import`, description, { resourceType: entity });

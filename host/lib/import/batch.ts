@@ -1,7 +1,7 @@
 import { type Database, getDb, OutcomeUnknownError, StatementError } from '../../../db/client.ts';
 import { type ErrorReply, serializeError } from '../errors.ts';
 import { type Details, type Reason, reasonOf, refused } from '../reasons.ts';
-import { type Matter, takeTurn } from '../turns.ts';
+import { takeTurn } from '../turns.ts';
 
 /** One row of a sheet: its cells by column key. */
 export type SheetRow = Record<string, unknown>;
@@ -19,8 +19,6 @@ export interface Importer<V> {
   read(row: SheetRow): V;
   /** Stores all rows or fails. It can also skip rows, and returns an error for each of them. */
   insert(db: Database, values: V[]): Promise<Map<V, Error> | undefined>;
-  /** Other work that creates such rows, and must wait for the import. */
-  turns?: Matter[];
 }
 
 export function reject(message: string, reason: Reason = 'invalid_value', details?: Details): never {
@@ -31,15 +29,11 @@ type Queued<V> = { rowNum: number; values: V };
 
 const PORTION = 500;
 
-/**
- * Refuses single rows, and commits the others together. `findKnown` returns, at a row's index, whether somebody else
- * has stored the same meanwhile.
- */
+/** Refuses single rows, and commits the others together. */
 export async function importRows<V>(
   tenantId: string,
   rows: SheetRow[],
-  { read, insert, turns = [] }: Importer<V>,
-  findKnown: (db: Database) => Promise<unknown[]> = async () => [],
+  { read, insert }: Importer<V>,
 ): Promise<ImportResult> {
   const failures: RowFailure[] = [];
   const fail = (rowNum: number, error: unknown) => failures.push({ rowNum, ...serializeError(error) });
@@ -81,16 +75,8 @@ export async function importRows<V>(
   try {
     await getDb().transaction(async db => {
       // One import at a time: two desks with the same long list would block each other at every portion.
-      for (const matter of ['import', ...turns] as const) await takeTurn(db, tenantId, matter);
-      const known = await findKnown(db);
-      const isKnown = ({ rowNum }: Queued<V>) => Boolean(known[rowNum - 2]);
-      for (const { rowNum } of queue.filter(isKnown))
-        fail(rowNum, refused('changed_meanwhile', 'Somebody else has just stored the same'));
-      await store(
-        db,
-        queue.filter(row => !isKnown(row)),
-        PORTION,
-      );
+      await takeTurn(db, tenantId, 'import');
+      await store(db, queue, PORTION);
     });
     return { successCount: rows.length - failures.length, failures };
   } catch (error) {

@@ -42,7 +42,6 @@ export function studentImporter(
         notes: text(row.notes) || null,
         parentNotes: text(row.parent_notes ?? row.parentNotes) || null,
       }),
-    turns: ['new_student'],
     // Many rows can be duplicates, since a corrected sheet is imported again: they must not cost a round trip each.
     async insert(db, values) {
       const stored = await db

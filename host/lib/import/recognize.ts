@@ -1,37 +1,36 @@
-import { and, eq, isNotNull, isNull, or, sql } from 'drizzle-orm';
-import { normalizePhone } from '../../../common/phone.ts';
+import { and, eq, isNull, or } from 'drizzle-orm';
 import { fold } from '../../../common/search.ts';
-import { type Database, getDb, schema } from '../../../db/client.ts';
+import { getDb, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
-import { runningGroups } from '../enrolment/seats.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
-import { inUse, ofTenant } from '../rows.ts';
+import { inUse } from '../rows.ts';
 import { findKnownStudents, folded, isAmong, isSameChild } from '../students/same-child.ts';
-import { findHidden, shownStudents } from '../students/shown.ts';
+import { shownStudents } from '../students/shown.ts';
 import { together } from '../together.ts';
 import { loadNames, NAMES_OF_SUBJECT, type NameSource } from './names.ts';
 
 /* Finds out, before an import, which rows of the sheet the centre already has. */
 
-const { groups, semesters, students, subjects, subjectTeachers, teachers } = schema;
+const { groups, semesters, students, subjects, teachers } = schema;
 
 export type ImportMethod = 'students' | 'teachers' | 'subjects' | 'groups';
 
 type Cells = Record<string, string>;
 
+interface Found {
+  isKnown?: boolean;
+  /** The stored person; if `isKnown` is false, those who may be the same person. */
+  people?: Person[];
+}
+
 export interface Recognized {
   /** In the sheet's order, with names spelt as they are stored. */
-  rows: {
+  rows: (Found & {
     values: Cells;
-    isKnown: boolean;
-    /** Known, but hidden since the centre has switched between school and university: no search finds it. */
-    isParked?: boolean;
-    /** The stored person; if `isKnown` is false, those who may be the same person. */
-    people?: Person[];
     /** The index of an earlier row that says the same. */
     repeats?: number;
-  }[];
+  })[];
   unknownLevels: string[];
 }
 
@@ -56,61 +55,52 @@ export async function recognizeRows(
   branchId: string | null,
 ): Promise<Recognized> {
   const { values, unknownLevels } = await spellAsStored(requireTenant(ctx), method, rows);
-  const found = await findStored(getDb(), ctx, method, values, branchId);
+  const found = await FIND[method](ctx, values, branchId);
   const repeats = findRepeats(method, values);
   return {
-    rows: values.map((cells, i) => ({
-      values: cells,
-      isKnown: Boolean(found[i]?.known),
-      isParked: found[i]?.known === 'parked',
-      people: found[i]?.people,
-      repeats: repeats[i],
-    })),
+    rows: values.map((cells, i) => ({ ...found[i], values: cells, repeats: repeats[i] })),
     unknownLevels,
   };
 }
 
-/** For each row, the index of the first earlier one that has the same name and doesn't contradict it. */
+/** For each row, the index of the first earlier one that says the same. */
 function findRepeats(method: ImportMethod, rows: Cells[]) {
-  const namesakes = Map.groupBy(rows.keys(), i => fold(rows[i]?.full_name ?? rows[i]?.name ?? ''));
-  const repeats: (number | undefined)[] = [];
-  for (const places of namesakes.values()) {
-    for (const place of places) {
-      repeats[place] = places.find(
-        first =>
-          first < place && repeats[first] === undefined && isRepeated(method, rows[first], rows[place]),
-      );
-    }
-  }
-  return repeats;
+  const alike = Map.groupBy(rows.keys(), i => identityOf(method, rows[i]));
+  return rows.map((row, place) =>
+    alike
+      .get(identityOf(method, row))
+      ?.find(
+        first => first < place && (method !== 'students' || isSameChild(childIn(rows[first]), childIn(row))),
+      ),
+  );
 }
 
-const childIn = ({ full_name: fullName = '', phone = '', parent_phone: parentPhone = '' }: Cells) => ({
+const childIn = ({ full_name: fullName = '', phone = '', parent_phone: parentPhone = '' }: Cells = {}) => ({
   fullName,
   phone,
   parentPhone,
 });
 
-/** Children of the same name can be different ones. Other rows only differ if a column has two different values. */
-const isRepeated = (method: ImportMethod, first: Cells = {}, row: Cells = {}) =>
-  method === 'students'
-    ? isSameChild(childIn(first), childIn(row))
-    : Object.entries(row).every(
-        ([column, cell]) => !cell || !first[column] || agrees(column, cell, first[column]),
-      );
+/** The columns that rows must have in common to be the same. Of students, the phones decide too. */
+const IDENTITY: Record<ImportMethod, string[]> = {
+  students: ['full_name'],
+  teachers: ['name'],
+  subjects: ['name', 'level'],
+  groups: ['name', 'subject', 'teacher', 'semester'],
+};
+
+const identityOf = (method: ImportMethod, row: Record<string, string | null> = {}) =>
+  IDENTITY[method].map(column => fold(row[column] ?? '')).join('\n');
 
 async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells[]) {
   const values = rows.map(row => ({ ...row }));
   const unknownLevels = new Set<string>();
   await Promise.all(
     Object.entries(NAMES[method]).map(async ([column, source]) => {
-      const { spellingsOf } = await loadNames(tenantId, source);
+      const { isStored, spell } = await loadNames(tenantId, source);
       for (const cells of values) {
-        const names = namesIn(column, cells[column]).map(name => {
-          const spellings = spellingsOf(name);
-          if (source === 'grades' && !spellings.length) unknownLevels.add(name);
-          return spellings.length === 1 ? spellings[0] : name;
-        });
+        const names = namesIn(column, cells[column]).map(spell);
+        if (source === 'grades') for (const name of names) if (!isStored(name)) unknownLevels.add(name);
         if (names.length) cells[column] = names.join(';');
       }
     }),
@@ -122,37 +112,57 @@ async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells
 const namesIn = (column: string, cell = '') =>
   (column === 'teachers' ? cell.split(';') : [cell]).map(name => name.trim()).filter(Boolean);
 
-interface Found {
-  known?: 'shown' | 'parked' | false;
-  people?: Person[];
-}
+/** Finds the stored rows. One result for each row of the sheet. */
+const FIND: Record<
+  ImportMethod,
+  (ctx: SessionContext, rows: Cells[], branchId: string | null) => Promise<Found[]>
+> = {
+  students: (ctx, rows) => findStudents(ctx, rows.map(childIn)),
 
-export async function findStored(
-  db: Database,
-  ctx: SessionContext,
-  method: ImportMethod,
-  rows: Cells[],
-  branchId: string | null,
-): Promise<Found[]> {
-  if (method === 'students') return findStudents(db, ctx, rows.map(childIn));
-  const stored = Map.groupBy(await STORED[method](db, ctx, branchId), ({ name }) => fold(name));
-  const parkedEmails = method === 'teachers' ? await findParkedEmails(db, ctx) : new Set();
-  return rows.map(row => {
-    const namesakes = stored.get(fold(row.name ?? ''));
-    const isShown = namesakes?.some(known =>
-      Object.entries(row).every(
-        ([column, cell]) =>
-          !cell || [known[column]].flat().some(one => agrees(column, cell, String(one ?? ''))),
+  async teachers(ctx, rows) {
+    const { name, phone } = teachers;
+    const stored = await getDb().select({ name, phone }).from(teachers).where(inUse(ctx, teachers));
+    const byName = Map.groupBy(stored, teacher => fold(teacher.name));
+    return rows.map(row => ({ people: byName.get(fold(row.name ?? '')) }));
+  },
+
+  async subjects(ctx, rows) {
+    const { name, level } = subjects;
+    const stored = await getDb().select({ name, level }).from(subjects).where(inUse(ctx, subjects));
+    const known = new Set(stored.map(subject => identityOf('subjects', subject)));
+    return rows.map(row => ({ isKnown: known.has(identityOf('subjects', row)) }));
+  },
+
+  /** Only those of the branch: another can have groups of the same name. */
+  async groups(ctx, rows, branchId) {
+    const stored = await getDb()
+      .select({
+        name: groups.name,
+        subjectNames: NAMES_OF_SUBJECT,
+        teacher: teachers.name,
+        semester: semesters.name,
+      })
+      .from(groups)
+      .leftJoin(subjects, eq(subjects.id, groups.subjectId))
+      .leftJoin(teachers, eq(teachers.id, groups.teacherId))
+      .leftJoin(semesters, eq(semesters.id, groups.semesterId))
+      .where(
+        and(
+          inUse(ctx, groups),
+          branchId ? or(eq(groups.branchId, branchId), isNull(groups.branchId)) : undefined,
+        ),
+      );
+    const known = new Set(
+      stored.flatMap(({ subjectNames, ...group }) =>
+        subjectNames.map(subject => identityOf('groups', { ...group, subject })),
       ),
     );
-    return {
-      known: isShown ? 'shown' : parkedEmails.has(row.email?.trim().toLowerCase()) && 'parked',
-      people: method === 'teachers' ? namesakes?.map(({ name, phone }) => ({ name, phone })) : undefined,
-    };
-  });
-}
+    return rows.map(row => ({ isKnown: known.has(identityOf('groups', row)) }));
+  },
+};
 
-async function findStudents(db: Database, ctx: SessionContext, children: Child[]): Promise<Found[]> {
+async function findStudents(ctx: SessionContext, children: Child[]): Promise<Found[]> {
+  const db = getDb();
   const [recognized, namesakes] = await together(
     () => findKnownStudents(db, ctx, children),
     () =>
@@ -169,11 +179,6 @@ async function findStudents(db: Database, ctx: SessionContext, children: Child[]
           ),
         ),
   );
-  const hidden = await findHidden(
-    db,
-    ctx,
-    recognized.flatMap(({ known }) => known.slice(0, 1)),
-  );
   const byName = Map.groupBy(namesakes, ({ fullName }) => fold(fullName));
   return recognized.map(({ known: [known], inDoubt }, i) => {
     const child = children[i] as Child;
@@ -181,7 +186,7 @@ async function findStudents(db: Database, ctx: SessionContext, children: Child[]
     const unsure = byName.get(fold(child.fullName))?.filter(other => hasPhone(other) !== hasPhone(child));
     const people = known ? [known] : [...inDoubt, ...(unsure ?? [])];
     return {
-      known: known && (hidden.has(known.id) ? 'parked' : 'shown'),
+      isKnown: known !== undefined,
       people: people.map(({ fullName, grade, phone, parentPhone }) => ({
         name: fullName,
         grade,
@@ -195,68 +200,3 @@ type Child = ReturnType<typeof childIn>;
 
 const hasPhone = ({ phone, parentPhone }: Pick<Student, 'phone' | 'parentPhone'>) =>
   Boolean(phone || parentPhone);
-
-/** Only one of a centre's teachers can have an address, and he may be a hidden one. */
-async function findParkedEmails(db: Database, ctx: SessionContext) {
-  const { email, archivedForVerticalSwitchAt: parkedAt } = teachers;
-  const found = await db
-    .select({ email })
-    .from(teachers)
-    .where(and(ofTenant(ctx, teachers), isNotNull(parkedAt), isNotNull(email)));
-  return new Set(found.map(row => row.email));
-}
-
-function agrees(column: string, cell: string, stored: string) {
-  if (column === 'capacity' || column === 'commission') return Number(cell) === Number(stored);
-  if (column === 'phone') return (normalizePhone(cell) ?? cell) === (normalizePhone(stored) ?? stored);
-  const names = namesIn(column, stored).map(fold);
-  return namesIn(column, cell).every(name => names.includes(fold(name)));
-}
-
-type Stored = { name: string; phone?: string | null; [column: string]: unknown };
-
-/** Loads the stored rows, with the columns of the sheet. */
-const STORED: Record<
-  Exclude<ImportMethod, 'students'>,
-  (db: Database, ctx: SessionContext, branchId: string | null) => Promise<Stored[]>
-> = {
-  teachers: (db, ctx) => db.select().from(teachers).where(inUse(ctx, teachers)),
-
-  subjects: (db, ctx) =>
-    db
-      .select({
-        name: subjects.name,
-        level: subjects.level,
-        status: subjects.status,
-        teachers: sql<string | null>`string_agg(${teachers.name}, ';')`,
-      })
-      .from(subjects)
-      .leftJoin(subjectTeachers, eq(subjectTeachers.subjectId, subjects.id))
-      .leftJoin(teachers, eq(teachers.id, subjectTeachers.teacherId))
-      .where(inUse(ctx, subjects))
-      .groupBy(subjects.id),
-
-  /** Only those of the branch: another can have groups of the same name. */
-  groups: (db, ctx, branchId) =>
-    db
-      .select({
-        name: groups.name,
-        capacity: groups.capacity,
-        subject: NAMES_OF_SUBJECT,
-        teacher: teachers.name,
-        semester: semesters.name,
-        gender: groups.gender,
-        // A full group is stored as inactive when a booking takes the last seat, but a sheet calls it active.
-        status: sql<string>`case when ${runningGroups(db, ctx)} then 'active' else 'inactive' end`,
-      })
-      .from(groups)
-      .leftJoin(subjects, eq(subjects.id, groups.subjectId))
-      .leftJoin(teachers, eq(teachers.id, groups.teacherId))
-      .leftJoin(semesters, eq(semesters.id, groups.semesterId))
-      .where(
-        and(
-          inUse(ctx, groups),
-          branchId ? or(eq(groups.branchId, branchId), isNull(groups.branchId)) : undefined,
-        ),
-      ),
-};

@@ -65,7 +65,6 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
       const { successCount, failures } = await api.bulkImport[method]({
         rows: chosen.map(({ values }) => ({ ...values, ...impliedBy?.(values) })),
         branchId,
-        evenIfKnown: chosen.flatMap((row, place) => (isDouble(row) ? place : [])),
       });
       // The host reports a lost connection as the error of a row. The preview stays open for another try.
       if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');

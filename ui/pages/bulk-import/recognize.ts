@@ -6,8 +6,6 @@ import type { ParsedRow } from './rows.ts';
 
 export interface PreviewRow extends ParsedRow {
   isKnown?: boolean;
-  /** Known, but hidden since the centre has switched between school and university. */
-  isParked?: boolean;
   /** The stored person; if `isKnown` is false, those who may be the same person. */
   people?: Person[];
   /** The `rowNum` of an earlier row that says the same. */
@@ -26,10 +24,10 @@ export function withFound(rows: ParsedRow[], found: Recognized['rows'] = []): Pr
 }
 
 /** In the order of the preview: first the rows about which the user has to decide. */
-const DOUBTS = ['may_be', 'is_known', 'is_parked', 'repeats'] as const;
+const DOUBTS = ['may_be', 'is_known', 'repeats'] as const;
 
-function doubtOf({ isKnown, isParked, people, repeats }: PreviewRow): (typeof DOUBTS)[number] | undefined {
-  if (isKnown) return isParked ? 'is_parked' : 'is_known';
+function doubtOf({ isKnown, people, repeats }: PreviewRow): (typeof DOUBTS)[number] | undefined {
+  if (isKnown) return 'is_known';
   if (people?.length) return 'may_be';
   return repeats === undefined ? undefined : 'repeats';
 }
