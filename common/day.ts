@@ -41,7 +41,7 @@ const MONTHS =
     .map(beginnings => beginnings.split(' '));
 
 /** 1 to 12 for a month's name in English or Arabic, after `plain`; 0 for any other word. */
-export const monthNamed = (name: string) =>
+const monthNamed = (name: string) =>
   MONTHS.findIndex(beginnings => beginnings.some(begin => name.startsWith(begin))) + 1;
 
 /** Reads 2026-10-12, 12/10/2026, 12-10-26, Oct 12, 2026 and 12 October 2026, also in Arabic; null for no real day. */

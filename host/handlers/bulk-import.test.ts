@@ -58,7 +58,7 @@ test('teachers get a portrait of their gender, and an e-mail belongs to one of t
     {
       email: 'hala@x.eg',
       commission: '40',
-      commissionType: 'none',
+      commissionType: 'percent',
       imagePath: expect.stringContaining('Female'),
     },
   ]);

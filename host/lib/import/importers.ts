@@ -2,7 +2,6 @@ import { randomInt, randomUUID } from 'node:crypto';
 import { EMAIL_RE } from '../../../common/email.ts';
 import { withStatus } from '../../../common/group-state.ts';
 import {
-  COMMISSION_TYPES,
   choiceOf,
   GROUP_GENDERS,
   GROUP_STATUSES,
@@ -73,9 +72,8 @@ export function teacherImporter(tenantId: string): Importer<typeof teachers.$inf
         title: text(row.title) || null,
         specialization: text(row.specialization) || null,
         commission: commission ? String(Number(commission)) : null,
-        commissionType: text(row.commission_type)
-          ? (choiceOf(COMMISSION_TYPES, text(row.commission_type)) ?? reject('Invalid commission_type'))
-          : undefined,
+        // The sheet only has percentages. With the default type, a commission would pay nothing.
+        commissionType: Number(commission) > 0 ? ('percent' as const) : undefined,
       };
       return { ...teacher, imagePath: pickBundledAvatar(teacher.gender) };
     },

@@ -15,7 +15,6 @@ import {
   DialogHeader,
   DialogTitle,
   LoadingState,
-  useSelection,
 } from '../../shell/kit/index.ts';
 import { ChooseFile } from './ChooseFile.tsx';
 import type { BulkImportConfig } from './configs.ts';
@@ -33,14 +32,15 @@ interface BulkImportDialogProps {
 }
 
 export function BulkImportDialog({ config, onImported, onClose }: BulkImportDialogProps) {
-  const { columns: fields, importMethod: method, impliedBy } = config;
+  const { columns: fields, importMethod: method } = config;
   const { t, language } = useLanguage();
   const { branches, activeBranchId, defaultBranchId } = useBranch();
   const [branch, setBranch] = useState<string>();
   const branchId = branch ?? activeBranchId ?? (branches.length > 1 ? null : defaultBranchId);
   const [fileError, setFileError] = useState<string>();
   const [sheet, setSheet] = useState<ImportSheet>();
-  const ticked = useSelection();
+  /** The rows that the user ticked or unticked, by `rowNum`. */
+  const [ticks, setTicks] = useState<Record<number, boolean>>({});
   const [outcome, setOutcome] = useState<Outcome>();
 
   const read = useMemo(() => (sheet ? readRows(sheet, fields, language) : []), [sheet, fields, language]);
@@ -49,8 +49,9 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
     return rows.length ? api.bulkImport.recognize({ method, rows, branchId }) : undefined;
   }, [read, method, branchId]);
   const rows = useMemo(() => withFound(read, found.data?.rows), [read, found.data]);
-  const isLeftOut = (row: PreviewRow) => isDouble(row) && !ticked.has(String(row.rowNum));
-  const chosen = rows.filter(row => !isFaulty(row) && !isLeftOut(row));
+  /** At first, all rows but those that may exist already. */
+  const isTicked = (row: PreviewRow) => ticks[row.rowNum] ?? !isDouble(row);
+  const chosen = rows.filter(row => !isFaulty(row) && isTicked(row));
   const hasBranch = ['students', 'groups'].includes(method) && branches.length > 1;
 
   const parse = useAction(
@@ -63,7 +64,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
   const submit = useAction(
     async () => {
       const { successCount, failures } = await api.bulkImport[method]({
-        rows: chosen.map(({ values }) => ({ ...values, ...impliedBy?.(values) })),
+        rows: chosen.map(({ values }) => values),
         branchId,
       });
       // The host reports a lost connection as the error of a row. The preview stays open for another try.
@@ -73,7 +74,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
       return {
         successCount,
         failures: failures.map(failure => ({ ...failure, rowNum: numberOf(failure.rowNum) })),
-        leftOut: rows.filter(isLeftOut),
+        leftOut: rows.filter(row => isDouble(row) && !isTicked(row)),
         faulty: rows.filter(isFaulty),
       };
     },
@@ -90,7 +91,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
 
   function startOver() {
     setSheet(undefined);
-    ticked.clear();
+    setTicks({});
   }
 
   function step() {
@@ -104,7 +105,8 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
         onChoose={chosen => setSheet({ ...sheet, chosen })}
         rows={rows}
         unknownLevels={found.data?.unknownLevels}
-        ticked={ticked}
+        isTicked={isTicked}
+        onTick={(row, on) => setTicks({ ...ticks, [row.rowNum]: on })}
         branch={hasBranch ? { value: branchId ?? '', onChange: setBranch } : undefined}
         onStartOver={startOver}
       />

@@ -12,7 +12,6 @@ import {
   Select,
   type SelectProps,
   Table,
-  type useSelection,
 } from '../../shell/kit/index.ts';
 import { BranchField } from '../branches/index.ts';
 import { columnLabel, type ImportColumn, listed } from './configs.ts';
@@ -27,8 +26,8 @@ interface ImportPreviewProps {
   rows: PreviewRow[];
   /** Grades in the sheet that the centre doesn't have. */
   unknownLevels?: string[];
-  /** The rows to add although they may exist already. */
-  ticked: ReturnType<typeof useSelection>;
+  isTicked: (row: PreviewRow) => boolean;
+  onTick: (row: PreviewRow, on: boolean) => void;
   /** Undefined if there is no branch to choose. */
   branch?: Pick<SelectProps, 'value' | 'onChange'>;
   onStartOver: () => void;
@@ -40,7 +39,8 @@ export function ImportPreview({
   onChoose,
   rows,
   unknownLevels = [],
-  ticked,
+  isTicked,
+  onTick,
   branch,
   onStartOver,
 }: ImportPreviewProps) {
@@ -117,11 +117,17 @@ export function ImportPreview({
           <tbody>
             {list.paged.map(row => (
               <tr key={row.rowNum} className={isFaulty(row) ? 'bg-danger-soft' : undefined}>
-                <td className="num text-ink-2">{row.rowNum}</td>
+                <td className="num text-ink-2">
+                  {isFaulty(row) ? (
+                    row.rowNum
+                  ) : (
+                    <Checkbox checked={isTicked(row)} onChange={on => onTick(row, on)} label={row.rowNum} />
+                  )}
+                </td>
                 {fields.map(field => (
                   <Cell key={field.key} field={field} value={row.values[field.key]} />
                 ))}
-                <Verdict row={row} ticked={ticked} />
+                <Verdict row={row} />
               </tr>
             ))}
           </tbody>
@@ -184,15 +190,12 @@ function Cell({ field, value = '' }: { field: ImportColumn; value?: string }) {
   );
 }
 
-function Verdict({ row, ticked }: { row: PreviewRow } & Pick<ImportPreviewProps, 'ticked'>) {
+function Verdict({ row }: { row: PreviewRow }) {
   const t = useVerticalT();
   const { errors } = row;
   if (isDouble(row)) {
     return (
-      <td className="tight min-w-52 whitespace-normal py-1.5 text-sm text-ink-2">
-        {describeDouble(row, t)}
-        <Checkbox {...ticked.boxOf([String(row.rowNum)])} label={t('bulk_import.add_anyway')} />
-      </td>
+      <td className="tight min-w-52 whitespace-normal py-1.5 text-sm text-ink-2">{describeDouble(row, t)}</td>
     );
   }
   return (

@@ -145,7 +145,7 @@ test('students who may exist already come first, and are only added if they are 
     'مكرر، زي صف 2',
     '',
   ]);
-  await dialog.getByRole('checkbox', { name: 'ضيفه برضه' }).first().click();
+  await dialog.getByRole('checkbox', { name: '4' }).click();
   await dialog.getByRole('button', { name: 'استيراد صفين' }).click();
   await dialog.getByText('صفين اتضافوا بنجاح').waitFor();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([

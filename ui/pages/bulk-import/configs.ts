@@ -17,10 +17,6 @@ import words from './words.json' with { type: 'json' };
 
 interface ColumnRules {
   required?: boolean;
-  /** Lists of people also have lines without a person, such as totals. The preview marks them as errors. */
-  isPerson?: boolean;
-  /** A free text, which may be a date. */
-  isRemark?: boolean;
   options?: readonly string[];
   /** Rewrites the trimmed cell before it is checked and sent. */
   normalize?: (value: string) => string;
@@ -53,8 +49,6 @@ export interface BulkImportConfig {
   columns: ImportColumn[];
   sampleRow: Record<string, string>;
   sampleRowAr: Record<string, string>;
-  /** Values that are sent with a row and have no column in the sheet. */
-  impliedBy?: (values: Record<string, string>) => Record<string, string> | undefined;
 }
 
 export const columnLabel = (column: ImportColumn, language: Language) =>
@@ -96,48 +90,34 @@ function choice(choices: readonly string[], valueMap: Record<string, string>, fa
 
 const phone: ColumnRules = {
   isPhone: true,
-  // Spreadsheets treat phones as numbers: they add commas or decimals, drop the leading zero, and show an empty result
-  // of a formula as 0.
+  // Spreadsheets treat phones as numbers: they drop the leading zero, and show an empty result of a formula as 0.
   normalize: value =>
     latinDigits(value)
-      .replace(/^\d+(?:,\d{3})*(?:\.0+)?$/, number => number.replace(/\..*|,/g, ''))
       .replace(/^1[0125]\d{8}$/, '0$&')
       .replace(/^0$/, ''),
   validate: check(value => PHONE_RE.test(value), 'bulk_import.check.phone'),
 };
 
-const person: ColumnRules = { required: true, isPerson: true };
-
 export const studentsImportConfig = configOf('students', {
-  full_name: person,
+  full_name: { required: true },
   phone,
   parent_phone: { ...phone, hasSecond: true },
-  notes: { isRemark: true },
-  parent_notes: { isRemark: true },
 });
 
-const teachers = configOf('teachers', {
-  name: person,
+export const teachersImportConfig = configOf('teachers', {
+  name: { required: true },
   title: { options: ['Dr.', 'Prof.', 'Mr.', 'Ms.'] },
   email: { validate: check(value => EMAIL_RE.test(value), 'bulk_import.check.email') },
   phone,
   gender: choice(TEACHER_GENDERS, words.genderValueMap, 'bulk_import.check.teacher_gender'),
   commission: {
-    // 0.4 without a percent sign means 40%.
     normalize: value =>
       latinDigits(value)
-        .replace(/^0?\.\d+$/, share => String(Number((Number(share) * 100).toPrecision(12))))
         .replace(/[%\u066A]/, '')
         .trim(),
     validate: check(isPercentage, 'bulk_import.check.commission'),
   },
 });
-
-export const teachersImportConfig: BulkImportConfig = {
-  ...teachers,
-  // The sheet only has percentages. Without its type, a commission would pay nothing.
-  impliedBy: ({ commission }) => (Number(commission) > 0 ? { commission_type: 'percent' } : undefined),
-};
 
 export const subjectsImportConfig = configOf('subjects', {
   name: { required: true },

@@ -20,17 +20,12 @@ export function headingReader(fields: ImportColumn[]) {
   return (heading = '') => byName.get(keyOf(heading));
 }
 
-export const countNames = (texts: string[], fieldOf: FieldOf) => texts.filter(text => fieldOf(text)).length;
-
 /** The line with the most known headings. Some lists have no headings. */
 export function findHead(lines: SheetLine[], fieldOf: FieldOf) {
   let head: SheetLine | undefined;
   let most = 0;
   for (const line of lines) {
-    const count = countNames(
-      [...line.cells.values()].map(({ text }) => text),
-      fieldOf,
-    );
+    const count = [...line.cells.values()].filter(fieldOf).length;
     if (count > most) [head, most] = [line, count];
   }
   return head;
@@ -44,7 +39,7 @@ export function suggestColumns(
 ): Chosen {
   const headed = [...(head?.cells ?? [])]
     .sort(([one], [other]) => one - other)
-    .map(([place, { text }]) => ({ place, field: fieldOf(text) }));
+    .map(([place, text]) => ({ place, field: fieldOf(text) }));
   const [, second] = headed.filter(({ field }) => field === fields[0]);
   const own = second ? headed.slice(0, headed.indexOf(second)) : headed;
   return Object.fromEntries(

@@ -31,8 +31,6 @@ test.for<[string, BlobPart]>([
   ['CSV in UTF-8', CSV],
   ['CSV with a byte-order mark and semicolons', `\uFEFF${CSV.replaceAll(',', ';')}`],
   ['CSV of an Arabic Windows', inWindowsArabic(CSV)],
-  ["Excel's Unicode text", Buffer.from(`\uFEFF${CSV.replaceAll(',', '\t')}`, 'utf16le')],
-  ['CSV in big-endian UTF-16', Buffer.from(`\uFEFF${CSV}`, 'utf16le').swap16()],
 ])('%s keeps its Arabic, its phones and its own row numbers', async ([, content]) => {
   expect(await parse(content)).toEqual([
     {
@@ -49,15 +47,18 @@ test.for<[string, BlobPart]>([
 });
 
 test.for([
-  ['full_name,notes\nعلي,a;b;c;d', { full_name: 'علي', notes: 'a;b;c;d' }],
-  ['\nfull_name;notes\nعلي;a,b,c,d', { full_name: 'علي', notes: 'a,b,c,d' }],
-  ['full_name\nAdel, Youssef', { full_name: 'Adel, Youssef' }],
-] as const)('the headers of %j say what parts its cells', async ([content, values]) => {
+  ['ID,full_name,notes\n1,علي,"a;b\nc"', { full_name: 'علي', notes: 'a;b\nc' }],
+  ['\nfull_name;notes\nعلي;a,b', { full_name: 'علي', notes: 'a,b' }],
+  ['full_name\nعلي   حسن', { full_name: 'علي   حسن' }],
+  [
+    '<table><tr><td>full_name</td><td>phone</td></tr><tr><td>علي</td><td>01001234567</td></tr></table>',
+    { full_name: 'علي', phone: '01001234567' },
+  ],
+] as const)('the text file %j is read cell by cell', async ([content, values]) => {
   expect(await parse(content)).toMatchObject([{ values }]);
 });
 
 test.for([
-  ['الاسم,الموبايل\nعلي,#N/A', { full_name: 'علي', phone: '' }],
   ['الاسم,موبايل الطالب,رقم التليفون\nعلي,,0233334444', { phone: '' }],
   ['الاسم,رقم الأب,رقم الأم\nعلي,,01112345678', { parent_phone: '01112345678' }],
   ['اسم الطالب,موبايل الطالب,اسم ولي الأمر,الموبايل\nعلي,,حسن,01112345678', { full_name: 'علي', phone: '' }],
@@ -95,13 +96,10 @@ test('cells are put into the words of the host, and each column names at most on
   ]);
 });
 
-/** A workbook with a hidden first sheet. `cells` replaces cells of `rows` by their address. */
+/** `cells` replaces cells of `rows` by their address. */
 function keptWorkbook(rows: unknown[][], cells: Record<string, CellObject>, merged: string[] = []) {
   const sheet = { ...utils.aoa_to_sheet(rows), ...cells, '!merges': merged.map(utils.decode_range) };
-  const book = utils.book_new(utils.aoa_to_sheet([['Full name'], ['Old']]));
-  utils.book_append_sheet(book, sheet);
-  book.Workbook = { Sheets: [{ Hidden: 1 }, { Hidden: 0 }] };
-  return write(book, { bookType: 'xlsx', type: 'array' });
+  return write(utils.book_new(sheet), { bookType: 'xlsx', type: 'array' });
 }
 
 test('headers are found below a title and skipped further down, and a merged grade counts for all its rows', async () => {
@@ -177,85 +175,28 @@ test('whatever stands around it, a list is read child by child', async () => {
 
 type Column = [headings: string[], cell: () => string, key?: string];
 
-test('headings that come again, totals and signatures are no students', async () => {
+test('percentages and phones are read as they are, not as Excel shows them', async () => {
+  const shown = (v: number, z: string): CellObject => ({ t: 'n', v, z });
   const rows = [
-    ['م', 'الاسم', 'الموبايل'],
-    ['1', 'علي', ''],
-    ['', 'الصف الثاني', ''],
-    ['م', 'الاسم', 'التوقيع'],
-    ['1', 'منى', ''],
-    ['الإجمالي', '152', ''],
-    ['توقيع المسئول: .....', 'أ/ سامي', ''],
-    ['', '.....', ''],
-  ];
-  const nobody = { errors: [expect.stringContaining('not like a name')] };
-  expect(await parse(rows.map(row => row.join()).join('\n'))).toMatchObject([
-    { values: { full_name: 'علي' }, errors: [] },
-    nobody,
-    { values: { full_name: 'منى' }, errors: [] },
-    nobody,
-    nobody,
-    nobody,
-  ]);
-});
-
-test('what Excel makes of percentages and of 1/3 is undone or marked', async () => {
-  const rate = (v: number): CellObject => ({ t: 'n', v, z: '0%' });
-  const rows = [
-    ['الاسم', 'النوع', 'نسبة العمولة %'],
+    ['الاسم', 'النوع', 'نسبة العمولة %', 'الموبايل'],
     ['هالة', 'انثي'],
-    ['سامي', 'ذكر'],
-    ['منى', '', '40%'],
-    ['نادر', '', 0.35],
-    ['علا', '', '0.5%'],
+    ['سامي', 'ذكر', '', '-'],
+    ['منى', '', '40%', 0],
   ];
-  const teachers = await parse(keptWorkbook(rows, { C2: rate(0.4), C3: rate(0.125) }), teachersImportConfig);
-  expect(teachers).toMatchObject([
-    { values: { gender: 'female', commission: '40' }, errors: [] },
-    { values: { gender: 'male', commission: '12.5' }, errors: [] },
-    { values: { commission: '40' }, errors: [] },
-    { values: { commission: '35' }, errors: [] },
-    { values: { commission: '0.5' }, errors: [] },
-  ]);
-
-  const day: CellObject = { t: 'n', v: 45717, z: 'd-mmm' };
-  const marked = [{ errors: [expect.stringMatching(/^Grade: the spreadsheet turned this into a date/)] }];
-  const students = keptWorkbook([['Full name', 'Grade', 'Internal notes'], ['علي']], { B2: day, C2: day });
-  expect(await parse(students)).toMatchObject(marked);
-  for (const text of ['1-Mar', '01-مارس', 'Mar-25', 'يناير-25', '01/03/2025'])
-    expect(await parse(`full_name,grade,notes\nعلي,${text},${text}`)).toMatchObject(marked);
-  for (const text of ['1-أدبي', 'Marwan-10', 'مارسيل-12', '2026/2027'])
-    expect(await parse(`full_name,grade\nعلي,${text}`)).toMatchObject([{ errors: [] }]);
-});
-
-test('phones that Excel has parted like amounts are phones, and a caption or a total is nobody', async () => {
-  const amount: CellObject = { t: 'n', v: 1001234567, z: '#,##0' };
-  const list = [['علي'], ['مجموعة السبت'], ['منى', '-', 0], ['سارة'], ['إجمالي عدد الطلاب: 1'], ['الإجمالي']];
-  const rows = [['Full name', 'Phone', 'Parent phone'], ...list];
   const cells: Record<string, CellObject> = {
-    B2: amount,
-    C2: { ...amount, z: '0.00' },
-    B5: { t: 'e', v: 0x2a, w: '#N/A' },
+    C2: shown(0.4, '0%'),
+    D2: shown(1001234567, '#,##0'),
+    C3: shown(0.125, '0%'),
+    D4: { t: 'e', v: 0x2a, w: '#N/A' },
   };
-  const total = { errors: ['This looks like a title or the total of the list, not like a name'] };
-  expect(await parse(keptWorkbook(rows, cells, ['A3:C3', 'B2:C2']))).toMatchObject([
-    { values: { phone: '01001234567', parent_phone: '01001234567' }, errors: [] },
-    total,
-    { values: { phone: '', parent_phone: '' }, errors: [] },
-    { values: { phone: '' }, errors: [] },
-    total,
-    total,
+  expect(await parse(keptWorkbook(rows, cells), teachersImportConfig)).toMatchObject([
+    { values: { gender: 'female', commission: '40', phone: '01001234567' }, errors: [] },
+    { values: { gender: 'male', commission: '12.5', phone: '' }, errors: [] },
+    { values: { commission: '40', phone: '' }, errors: [] },
   ]);
 });
 
-test('a stray quotation mark swallows no rows, and a cell too long to send is named', async () => {
-  expect(
-    await parse('full_name,notes,grade\nعلي,"مجتهد,1\nمنى,"سطر ""أول""\nسطر تاني",2\nسارة,شبر 5",3'),
-  ).toMatchObject([
-    { rowNum: 2, values: { full_name: 'علي', notes: '"مجتهد', grade: '1' } },
-    { rowNum: 3, values: { full_name: 'منى', notes: 'سطر "أول"\nسطر تاني', grade: '2' } },
-    { rowNum: 4, values: { full_name: 'سارة', notes: 'شبر 5"', grade: '3' } },
-  ]);
+test('a cell too long to send is named', async () => {
   expect(await parse(`full_name,notes\nعلي,${'x'.repeat(20_001)}\nمنى,`)).toMatchObject([
     { errors: [expect.stringMatching(/^Internal notes is too long/)] },
     { errors: [] },
