@@ -134,29 +134,9 @@ test('the account of a mistyped address closes when it moves, unless somebody el
     dashboardAccess: { status: 'invited', email: 'rania@alpha.test' },
   });
   expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([false, true]);
-  await api.teachers.update(id, { name: 'رانيا فؤاد', email: 'rnia@alpha.test' }, true); // back to the first address
-  expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([true, false]);
-  await api.teachers.update(id, { name: 'رانيا', email: 'rania@alpha.test' }, true);
   const colleague = await make.teacher({ name: 'رانيا' });
   expect(await api.teachers.update(colleague.id, { email: 'rnia@alpha.test' }, true)).toMatchObject({
     dashboardAccess: { status: 'already_existed', disabled: true }, // the account has the first teacher's password
-  });
-  await api.teachers.update(colleague.id, { email: null });
-  await query('delete from activity_log'); // as it is after a month
-  await api.teachers.update(id, { email: 'rnia@alpha.test' }, true);
-  expect(await isOpen('rnia@alpha.test')).toBe(true);
-  await api.teachers.update(id, { email: 'rania@alpha.test' }, true);
-  await query(
-    `insert into user_permissions (user_id, permission_key, tenant_id, allowed)
-     select id, 'semesters.create', tenant_id, true from "user" where email = 'rnia@alpha.test'`,
-  );
-  expect(await api.teachers.update(id, { email: 'rnia@alpha.test' }, true)).toMatchObject({
-    dashboardAccess: { status: 'already_existed', disabled: true }, // the account has extra permissions
-  });
-  await api.teachers.update(id, { email: 'rania@alpha.test' }, true);
-  expect((await api.teachers.create({ name: 'رانيا', email: 'rnia@alpha.test' })).dashboardAccess).toEqual({
-    status: 'already_existed',
-    disabled: true,
   });
 
   await api.teachers.update(id, { email: 'rania2@alpha.test' });

@@ -1,7 +1,7 @@
-import { and, desc, eq, isNotNull, type SQL } from 'drizzle-orm';
+import { and, desc, eq, type SQL } from 'drizzle-orm';
 import { normalizeEmail } from '../../common/email.ts';
 import { COMMISSION_TYPES } from '../../common/import-rules.ts';
-import { type Database, getDb, StatementError, schema } from '../../db/client.ts';
+import { type Database, getDb, schema } from '../../db/client.ts';
 import type { CommissionType } from '../../db/schema/academic.ts';
 import type { Teacher } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -11,10 +11,9 @@ import {
   closeTeacherAccount,
   type DashboardAccess,
   provisionTeacherDashboardAccess,
-  reopenTeacherAccount,
 } from '../lib/identity/teacher-access.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { refused, withReason } from '../lib/reasons.ts';
+import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, fieldsOf, inUse, inUseAsShown, ofTenant, ownedRows } from '../lib/rows.ts';
 
@@ -61,18 +60,13 @@ export const teacherOperations = {
       commission: String(commission ?? 0),
       active: active ?? true,
     };
-    const [teacher] = (await getDb()
-      .insert(teachers)
-      .values(values)
-      .returning()
-      .catch(error => rethrowTaken(ctx, error, values))) as [Teacher];
-
+    const [teacher] = (await getDb().insert(teachers).values(values).returning()) as [Teacher];
     return { ...teacher, dashboardAccess: await giveAccess(teacher, input.locale) };
   },
 
   /**
-   * If the e-mail address changes, `movesAccount` disables the old address's account. If the new address had an account
-   * before, it is enabled again, otherwise the teacher is invited.
+   * If the e-mail address changes, `movesAccount` disables the old address's account, and invites the teacher at the new
+   * one.
    */
   async update(ctx: SessionContext, { id, patch, movesAccount }: TeacherUpdate): Promise<SavedTeacher> {
     await requirePermission(ctx, 'teachers.edit');
@@ -87,23 +81,16 @@ export const teacherOperations = {
       movesAccount === true &&
       changes.email !== undefined &&
       normalizeEmail(changes.email) !== normalizeEmail(before.email);
-    const { teacher, closed, reopened } = await getDb()
-      .transaction(async db => {
-        const teacher = await rows.update(db, ctx, id, changes);
-        if (!moves) return { teacher };
-        const closed = await closeTeacherAccount(db, ctx, before.email);
-        return { teacher, closed, reopened: await reopenTeacherAccount(db, ctx, teacher) };
-      })
-      .catch(error => rethrowTaken(ctx, error, changes));
-    if (!moves) return teacher;
+    if (!moves) return rows.update(getDb(), ctx, id, changes);
 
-    const about = (account: { id: string }) => ({
-      resourceType: 'user',
-      resourceId: account.id,
-      metadata: { teacherId: id }, // `reopenTeacherAccount` finds the account by this
-    });
-    if (closed) await recordActivity(ctx, 'user.disable', `Disabled user ${closed.email}`, about(closed));
-    if (reopened) await recordActivity(ctx, 'user.enable', `Enabled user ${reopened.email}`, about(reopened));
+    const { teacher, closed } = await getDb().transaction(async db => ({
+      teacher: await rows.update(db, ctx, id, changes),
+      closed: await closeTeacherAccount(db, ctx, before.email),
+    }));
+    if (closed) {
+      const about = { resourceType: 'user', resourceId: closed.id };
+      await recordActivity(ctx, 'user.disable', `Disabled user ${closed.email}`, about);
+    }
     return { ...teacher, dashboardAccess: await giveAccess(teacher) };
   },
 
@@ -167,15 +154,6 @@ const giveAccess = (teacher: Teacher, locale?: string) =>
     console.warn('[teachers:provision] account look-up failed:', error.message);
     return { status: 'failed', reason: 'signup_exception' };
   });
-
-/** The teacher who has this address may be parked. No search finds him then, so the error says so. */
-async function rethrowTaken(ctx: SessionContext, error: Error, { email }: Partial<Teacher>): Promise<never> {
-  const isTaken = error instanceof StatementError && error.constraint === 'uniq_teachers_email_per_tenant';
-  const parked = and(ofTenant(ctx, teachers), isNotNull(teachers.archivedForVerticalSwitchAt));
-  const isHidden =
-    isTaken && (await getDb().$count(teachers, and(parked, eq(teachers.email, email ?? '')))) > 0;
-  throw isHidden ? withReason(error, 'teacher_email_in_other_mode') : error;
-}
 
 function listTeachers(...conditions: (SQL | undefined)[]) {
   return getDb()

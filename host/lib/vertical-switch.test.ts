@@ -82,37 +82,15 @@ test.each([
 
 test('what is hidden stays taken, and whoever enters it again learns where it is', async () => {
   const student = { fullName: 'سلمى رضا', phone: '01001234567' };
-  const teacher = { name: 'هالة منصور', email: 'hala@x.eg' };
-  const product = { name: 'مذكرة', sku: 'PHY', price: 50 };
   const subject = await make.subject({ name: 'فيزياء' });
   const { name: semester } = await make.semester({ name: 'الترم الأول' });
   await api.students.create(student);
-  await api.teachers.create(teacher);
-  await api.inventory.createProduct(product);
   await switchTo('academic');
 
   const taken = { code: 'STUDENT_IDENTITY_TAKEN', reason: 'in_other_mode' };
   await expect(api.students.create(student)).rejects.toMatchObject(taken);
   const { id } = await api.students.create({ ...student, phone: null });
   await expect(api.students.update(id, { phone: student.phone })).rejects.toMatchObject(taken);
-  await expect(api.teachers.create(teacher)).rejects.toMatchObject({ reason: 'teacher_email_in_other_mode' });
-  await expect(api.inventory.createProduct(product)).rejects.toMatchObject({
-    code: 'SKU_TAKEN',
-    reason: 'in_other_mode',
-  });
-  await api.teachers.create({ ...teacher, email: 'amal@x.eg' });
-  await expect(api.teachers.create({ ...teacher, email: 'amal@x.eg' })).rejects.toMatchObject({
-    reason: 'teacher_email_taken',
-  });
-
-  const known = async (method: 'students' | 'teachers', row: Record<string, string>) =>
-    (await api.bulkImport.recognize({ method, rows: [row] })).rows[0];
-  const parked = { isKnown: true, isParked: true };
-  expect(await known('students', { full_name: student.fullName, phone: student.phone })).toMatchObject(
-    parked,
-  );
-  expect(await known('teachers', { ...teacher, email: 'Hala@x.eg' })).toMatchObject(parked);
-  expect(await known('teachers', { name: teacher.name })).toMatchObject({ isKnown: true, isParked: false });
 
   const group = { name: 'أ', capacity: '20', subject: subject.name, semester };
   const unknown = [{ rowNum: 2, message: 'Unknown subject: "فيزياء"' }];

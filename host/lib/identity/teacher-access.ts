@@ -1,4 +1,4 @@
-import { and, desc, eq, notExists, sql } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { isEmail, normalizeEmail } from '../../../common/email.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
@@ -21,7 +21,7 @@ export type DashboardAccess =
   | { status: 'created_email_failed'; email: string; reason?: string | null }
   | { status: 'invited'; email: string };
 
-const { activityLog, teachers, user: users, userPermissions } = schema;
+const { teachers, user: users } = schema;
 
 /**
  * Disables the account of an address that no teacher has any more, since the address may be a stranger's. An account
@@ -40,46 +40,6 @@ export async function closeTeacherAccount(db: Database, ctx: Caller, address: st
     .where(and(his, eq(users.isActive, true), eq(owners, 0)))
     .returning({ id: users.id, email: users.email });
   return closed;
-}
-
-/**
- * Enables a teacher's account again when he gets back its address. The activity log says whose account it was; if the
- * entry is already deleted, the names must be the same. An account with extra permissions must be enabled by hand.
- */
-export async function reopenTeacherAccount(
-  db: Database,
-  ctx: Caller,
-  { id, name, email }: Pick<Teacher, 'id' | 'name' | 'email'>,
-) {
-  const rights = db
-    .select({ key: userPermissions.permissionKey })
-    .from(userPermissions)
-    .where(and(eq(userPermissions.userId, users.id), userPermissions.allowed));
-  const lastOwner = db
-    .select({ id: sql`coalesce(${activityLog.metadata} ->> 'teacherId', '')` })
-    .from(activityLog)
-    .where(
-      and(
-        ofTenant(ctx, activityLog),
-        eq(activityLog.resourceType, 'user'),
-        eq(activityLog.resourceId, users.id),
-      ),
-    )
-    .orderBy(desc(activityLog.createdAt))
-    .limit(1);
-  const his = and(
-    ofTenant(ctx, users),
-    eq(users.email, normalizeEmail(email)),
-    eq(users.role, 'teacher'),
-    sql`coalesce((${lastOwner}) = ${id}, ${users.name} = ${name})`,
-    notExists(rights),
-  );
-  const [reopened] = await db
-    .update(users)
-    .set({ isActive: true })
-    .where(and(his, eq(users.isActive, false)))
-    .returning({ id: users.id, email: users.email });
-  return reopened;
 }
 
 /**

@@ -4,7 +4,7 @@ import type { Product } from '../../../db/schema/index.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { optionalText } from '../input.ts';
-import { codedError, refused, withReason } from '../reasons.ts';
+import { codedError, refused } from '../reasons.ts';
 import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
 import { type Amount, isAbsent, toNumeric, toStockLevel } from './amounts.ts';
 
@@ -69,17 +69,14 @@ async function assertAcceptable(db: Database, ctx: SessionContext, input: Produc
   const [[holder]] = await Promise.all([
     sku
       ? db
-          .select({ parkedAt: products.archivedForVerticalSwitchAt })
+          .select({ id: products.id })
           .from(products)
           .where(and(others, eq(products.sku, sku)))
       : [],
     input.branchId !== stored?.branchId &&
       assertOwnReferences(db, ctx, { Branch: [branches, input.branchId] }),
   ]);
-  if (!holder) return;
-  const taken = codedError('SKU_TAKEN', `SKU "${sku}" is already used by another product`, { sku });
-  // A parked product is on no list.
-  throw holder.parkedAt ? withReason(taken, 'in_other_mode') : taken;
+  if (holder) throw codedError('SKU_TAKEN', `SKU "${sku}" is already used by another product`, { sku });
 }
 
 /** Missing fields stay undefined, so that they aren't written. */
