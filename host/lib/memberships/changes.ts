@@ -11,9 +11,6 @@ import { together } from '../together.ts';
 
 const { membershipAudit, studentMemberships, students } = schema;
 
-/** Keeps a statement below the database's limit of values. */
-const ROWS_AT_ONCE = 2000;
-
 export const EXPIRY_REASON = 'auto-expired on read (expiresAt passed)';
 
 type Entry = typeof membershipAudit.$inferInsert;
@@ -85,6 +82,7 @@ export const actionOf = ({ entryMode = 'manual' }: Terms, { from }: Move) =>
 
 /** Gives the students memberships on the same terms. Those that are replaced get no entry in the history. */
 export async function placeOnTier(transaction: Database, moves: Move[], terms: Terms, reason: string | null) {
+  if (moves.length === 0) return [];
   const { tenantId, tierId, assignedByUserId } = terms;
   const replaced = moves.flatMap(({ from }) => from?.id ?? []);
   const studentIds = moves.map(({ studentId }) => studentId);
@@ -109,30 +107,19 @@ export async function placeOnTier(transaction: Database, moves: Move[], terms: T
     }),
   );
   const [placed] = await together(
-    () => insertMemberships(transaction, moves, terms),
+    () =>
+      transaction
+        .insert(studentMemberships)
+        .values(studentIds.map(studentId => ({ ...terms, studentId })))
+        .returning(),
     () => appendHistory(transaction, entries),
   );
   return placed;
 }
 
-async function insertMemberships(transaction: Database, moves: Move[], terms: Terms) {
-  const placed: StudentMembership[] = [];
-  for (const batch of batches(moves)) {
-    const values = batch.map(({ studentId }) => ({ ...terms, studentId }));
-    placed.push(...(await transaction.insert(studentMemberships).values(values).returning()));
-  }
-  return placed;
-}
-
 async function appendHistory(transaction: Database, entries: Entry[]) {
-  for (const batch of batches(entries)) {
-    // Not `now()`, which is the same for a whole transaction: an expiry must come before the renewal that follows it.
-    const values = batch.map(entry => ({ ...entry, createdAt: sql`clock_timestamp()` }));
-    await transaction.insert(membershipAudit).values(values);
-  }
-}
-
-function* batches<T>(rows: T[]) {
-  for (let start = 0; start < rows.length; start += ROWS_AT_ONCE)
-    yield rows.slice(start, start + ROWS_AT_ONCE);
+  if (entries.length === 0) return;
+  // Not `now()`, which is the same for a whole transaction: an expiry must come before the renewal that follows it.
+  const values = entries.map(entry => ({ ...entry, createdAt: sql`clock_timestamp()` }));
+  await transaction.insert(membershipAudit).values(values);
 }
