@@ -1,5 +1,4 @@
 import { Check, RotateCcw } from 'lucide-react';
-import { useState } from 'react';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
 import {
@@ -45,12 +44,7 @@ export function ImportPreview({
   onStartOver,
 }: ImportPreviewProps) {
   const { t, language } = useLanguage();
-  const [errorsOnly, setErrorsOnly] = useState(false);
-  const list = useList(rows, {
-    filter: row => !errorsOnly || isFaulty(row),
-    sort: doublesFirst,
-    pageSize: 100,
-  });
+  const list = useList(rows, { sort: doublesFirst, pageSize: 100 });
   const faulty = rows.filter(isFaulty).length;
   const doubles = rows.filter(isDouble).length;
   const used = new Set(Object.values(sheet.chosen).flat());
@@ -86,9 +80,6 @@ export function ImportPreview({
             </p>
           )}
         </div>
-        {faulty > 0 && (
-          <Checkbox checked={errorsOnly} onChange={setErrorsOnly} label={t('bulk_import.errors_only')} />
-        )}
         <Button variant="ghost" size="sm" icon={RotateCcw} onClick={onStartOver}>
           {t('bulk_import.start_over')}
         </Button>

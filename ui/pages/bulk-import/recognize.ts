@@ -35,9 +35,11 @@ function doubtOf({ isKnown, people, repeats }: PreviewRow): (typeof DOUBTS)[numb
 /** The row exists already, or may exist. */
 export const isDouble = (row: PreviewRow) => doubtOf(row) !== undefined;
 
+/** Rows with errors come after the doubles. */
 export const doublesFirst = orderBy((row: PreviewRow) => {
   const doubt = doubtOf(row);
-  return doubt && DOUBTS.indexOf(doubt);
+  if (doubt) return DOUBTS.indexOf(doubt);
+  return isFaulty(row) ? DOUBTS.length : undefined;
 });
 
 /** A large centre can have dozens of students called أحمد محمد. */
