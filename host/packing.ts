@@ -75,7 +75,7 @@ export const PACKING = {
   subjects: { update: ['id', 'patch', 'teacherIds'], setStatus: ['id', 'status'] },
   subscriptions: { updateStatus: ['id', 'status'] },
   teachers: {
-    update: ['id', 'patch', 'movesAccount'],
+    update: ['id', 'patch'],
     sendDashboardInvite: ['id', 'locale'],
     backfillDashboardAccess: ['locale', 'onlyActive'],
   },

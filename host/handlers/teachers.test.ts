@@ -124,29 +124,27 @@ test.for([
   expect(created).toMatchObject({ name: 'سامي', dashboardAccess });
 });
 
-test('the account of a mistyped address closes when it moves, unless somebody else works with it', async () => {
+test('the account of a teacher goes with his address, unless somebody else works with it', async () => {
   const isOpen = async (email: string) =>
     (await query('select is_active as open from "user" where email = $1', [email]))[0]?.open;
   const { id } = await api.teachers.create({ name: 'رانيا', email: 'Rnia@alpha.test' });
-  await api.teachers.update(id, { phone: '01001234567' }, true);
+  await api.teachers.update(id, { phone: '01001234567' });
   expect(await isOpen('rnia@alpha.test')).toBe(true);
-  expect(await api.teachers.update(id, { email: 'rania@alpha.test' }, true)).toMatchObject({
+  expect(await api.teachers.update(id, { email: 'rania@alpha.test' })).toMatchObject({
     dashboardAccess: { status: 'invited', email: 'rania@alpha.test' },
   });
   expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([false, true]);
-  const colleague = await make.teacher({ name: 'رانيا' });
-  expect(await api.teachers.update(colleague.id, { email: 'rnia@alpha.test' }, true)).toMatchObject({
-    dashboardAccess: { status: 'already_existed', disabled: true }, // the account has the first teacher's password
-  });
 
-  await api.teachers.update(id, { email: 'rania2@alpha.test' });
-  expect(await isOpen('rania@alpha.test')).toBe(true);
-  const sameAddress = await make.teacher({ email: 'RANIA@alpha.test' });
-  await api.teachers.update(id, { email: 'rania@alpha.test' });
-  await api.teachers.update(id, { email: null }, true);
-  expect(await isOpen('rania@alpha.test')).toBe(true); // another teacher has the same address
-  await api.teachers.update(sameAddress.id, { email: 'owner@alpha.test' });
-  await api.teachers.update(sameAddress.id, { email: null }, true);
+  const colleague = await make.teacher({ email: 'rnia@alpha.test' });
+  expect(await api.teachers.sendDashboardInvite(colleague.id)).toEqual({
+    status: 'already_existed',
+    disabled: true, // the account has the first teacher's password
+  });
+  await api.teachers.update(colleague.id, { email: 'RANIA@alpha.test' });
+  await api.teachers.update(id, { email: null });
+  expect(await isOpen('rania@alpha.test')).toBe(true); // the colleague has the same address
+  await api.teachers.update(colleague.id, { email: 'owner@alpha.test' });
+  await api.teachers.update(colleague.id, { email: null });
   expect(await isOpen('owner@alpha.test')).toBe(true);
 });
 

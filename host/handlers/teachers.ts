@@ -38,7 +38,6 @@ type TeacherPatch = Partial<Pick<Teacher, Exclude<(typeof FIELDS)[number], 'comm
   commission?: number | string | null;
 };
 
-type TeacherUpdate = { id: string; patch: TeacherPatch; movesAccount?: boolean };
 type SavedTeacher = Teacher & { dashboardAccess?: DashboardAccess };
 
 export const teacherOperations = {
@@ -64,11 +63,11 @@ export const teacherOperations = {
     return { ...teacher, dashboardAccess: await giveAccess(teacher, input.locale) };
   },
 
-  /**
-   * If the e-mail address changes, `movesAccount` disables the old address's account, and invites the teacher at the new
-   * one.
-   */
-  async update(ctx: SessionContext, { id, patch, movesAccount }: TeacherUpdate): Promise<SavedTeacher> {
+  /** A teacher's account goes with his e-mail address: the old one can't sign in any more, the new one is invited. */
+  async update(
+    ctx: SessionContext,
+    { id, patch }: { id: string; patch: TeacherPatch },
+  ): Promise<SavedTeacher> {
     await requirePermission(ctx, 'teachers.edit');
     const before = await rows.find(getDb(), ctx, id);
     const { commission, commissionType, ...fields } = fieldsOf(patch, FIELDS, { camelFirst: FIELDS });
@@ -77,20 +76,17 @@ export const teacherOperations = {
       commission: typeof commission === 'number' ? String(commission) : commission,
       commissionType: commissionType === undefined ? undefined : checkedCommissionType(commissionType),
     };
-    const moves =
-      movesAccount === true &&
-      changes.email !== undefined &&
-      normalizeEmail(changes.email) !== normalizeEmail(before.email);
-    if (!moves) return rows.update(getDb(), ctx, id, changes);
+    if (changes.email === undefined || normalizeEmail(changes.email) === normalizeEmail(before.email))
+      return rows.update(getDb(), ctx, id, changes);
 
     const { teacher, closed } = await getDb().transaction(async db => ({
       teacher: await rows.update(db, ctx, id, changes),
       closed: await closeTeacherAccount(db, ctx, before.email),
     }));
-    if (closed) {
-      const about = { resourceType: 'user', resourceId: closed.id };
-      await recordActivity(ctx, 'user.disable', `Disabled user ${closed.email}`, about);
-    }
+    if (!closed) return teacher;
+
+    const about = { resourceType: 'user', resourceId: closed.id };
+    await recordActivity(ctx, 'user.disable', `Disabled user ${closed.email}`, about);
     return { ...teacher, dashboardAccess: await giveAccess(teacher) };
   },
 

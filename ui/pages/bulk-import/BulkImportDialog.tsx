@@ -106,7 +106,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
         rows={rows}
         unknownLevels={found.data?.unknownLevels}
         isTicked={isTicked}
-        onTick={(row, on) => setTicks({ ...ticks, [row.rowNum]: on })}
+        onTick={(row, on) => setTicks(before => ({ ...before, [row.rowNum]: on }))}
         branch={hasBranch ? { value: branchId ?? '', onChange: setBranch } : undefined}
         onStartOver={startOver}
       />

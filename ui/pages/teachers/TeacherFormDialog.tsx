@@ -15,7 +15,7 @@ import {
   Select,
 } from '../../shell/kit/index.ts';
 import { ChangedTerms } from '../commissions/index.ts';
-import { INVITATION_LOCALE, tellAccess, useAccountQuestion } from './invitations.ts';
+import { INVITATION_LOCALE, tellAccess } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
 
@@ -29,18 +29,12 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
   const t = useVerticalT();
   const { isAcademic } = useVertical();
   const { seesPay } = useAuthz();
-  const askForAccount = useAccountQuestion(teacher ?? NOBODY);
   const form = useForm({
     initial: valuesOf(teacher),
     rules: values => validateTeacherForm(values, !teacher),
     record: recordOf,
     together: [['commission', 'commissionType']],
-    async save(record, changes) {
-      const movesAccount = teacher && (await askForAccount(changes));
-      return teacher && movesAccount === undefined
-        ? false
-        : saveTeacher(teacher, record, changes, movesAccount);
-    },
+    save: (record, changes) => saveTeacher(teacher, record, changes),
     done: teacher ? 'teachers.toast.updated' : 'teachers.toast.created',
     failed: 'teachers.toast.save_failed',
     close: onClose,
@@ -122,7 +116,6 @@ const TITLES = ['Dr.', 'Prof.', 'Mr.', 'Ms.'].map(title => ({
 }));
 const GENDERS = ['male', 'female'] as const;
 const STATUSES = ['active', 'inactive'] as const;
-const NOBODY = { name: '', email: null };
 
 type TeacherRecord = ReturnType<typeof recordOf>;
 
@@ -130,10 +123,9 @@ function saveTeacher(
   teacher: Teacher | undefined,
   record: TeacherRecord,
   changes: Partial<TeacherRecord>,
-  movesAccount?: boolean,
 ): Promise<Teacher & { dashboardAccess?: DashboardAccess }> {
   const saving = teacher
-    ? api.teachers.update(teacher.id, changes, movesAccount)
+    ? api.teachers.update(teacher.id, changes)
     : api.teachers.create({ ...record, locale: INVITATION_LOCALE });
   return saving.catch(error => {
     console.error('SAVE_TEACHER_ERROR', error);

@@ -6,7 +6,7 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { type Message, toastMessage, toNotice } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { isolated, listNames } from '../../shell/display/format.ts';
+import { listNames } from '../../shell/display/format.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { canManageRole, useResetLink } from '../users/index.ts';
 
@@ -40,37 +40,6 @@ export function tellAccess(access: DashboardAccess | undefined, t: VerticalT) {
   if (access.status === 'already_existed' && !access.elsewhere && !access.disabled) return;
   const { text, tone = 'success', ...look } = toNotice(invitationMessage(access), t);
   toastMessage(text, tone, look);
-}
-
-/**
- * Called before a teacher's e-mail address changes. Asks whether to close the account of the old address, which may be
- * a stranger's and would go on showing the teacher's data. Returns undefined if the user cancels.
- */
-export function useAccountQuestion({ name, email }: Pick<Teacher, 'name' | 'email'>) {
-  const t = useVerticalT();
-  const confirm = useConfirm();
-  return async (changes: Partial<Pick<Teacher, 'email'>>): Promise<boolean | undefined> => {
-    const [from, to] = [normalizeEmail(email), normalizeEmail(changes.email)];
-    if (changes.email === undefined || !from || from === to) return false;
-    const users = await api.users.list().catch(() => []);
-    if (!users.some(user => user.role === 'teacher' && user.isActive && user.email === from)) return false;
-
-    let stays: false | undefined;
-    const say = { name: isolated(name), from: isolated(from), to: isolated(to) };
-    const moves = await confirm({
-      title: t('teachers.account.title', say),
-      body: t(to ? 'teachers.account.moves' : 'teachers.account.closes', say),
-      confirmText: t(to ? 'teachers.account.move' : 'teachers.account.close'),
-      instead: {
-        text: t('teachers.account.keep'),
-        action: () => {
-          stays = false;
-        },
-      },
-      careful: true,
-    });
-    return moves || stays;
-  };
 }
 
 /**
