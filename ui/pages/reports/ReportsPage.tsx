@@ -27,7 +27,8 @@ export default function ReportsPage() {
   const { data: semesters = [] } = useOperation(api.semesters.list, [], { silent: true });
   /** These tabs also have their own export. */
   const ignoresSemester = tab === 'sales' || tab === 'commissions';
-  const { reports, ...load } = useReports(semesterId || undefined);
+  const load = useReports(semesterId || undefined);
+  const reports = load.data;
 
   const tabs = TABS.filter(id => seesPay || id !== 'commissions').map(id => ({
     id,
@@ -71,7 +72,7 @@ export default function ReportsPage() {
       />
       <Tabs value={tab} onChange={setTab} tabs={tabs}>
         <div className="@container flex flex-col gap-4">
-          <Pending operation={{ ...load, data: reports }} />
+          <Pending operation={load} />
           {(reports || !load.loading) && content[tab]}
         </div>
       </Tabs>

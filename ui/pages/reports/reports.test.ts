@@ -50,7 +50,7 @@ test('subjects and teachers show their shares, narrowed by the semester', async 
   await panel.getByText('3.0').waitFor();
 });
 
-test("a failed load keeps the figures, unless they are another branch's", async () => {
+test('a failed load keeps the figures', async () => {
   await open('/reports');
   await expect.poll(() => figure('التسجيلات النشطة').innerText()).toBe('5');
   await query('alter table booking_requests rename to gone');
@@ -58,14 +58,11 @@ test("a failed load keeps the figures, unless they are another branch's", async 
     await chooseSemester('Winter');
     await panel.getByText('تعذّر تحميل التقارير').waitFor();
     expect(await figure('التسجيلات النشطة').innerText()).toBe('5');
-    await page.getByTitle('الفرع', { exact: true }).click();
-    await page.getByRole('menuitem', { name: 'Dokki' }).click();
-    await figure('التسجيلات النشطة').waitFor({ state: 'detached' });
   } finally {
     await query('alter table gone rename to booking_requests');
   }
   await panel.getByRole('button', { name: 'تحديث' }).click();
-  await expect.poll(() => figure('التسجيلات النشطة').innerText()).toBe('1');
+  await expect.poll(() => figure('التسجيلات النشطة').innerText()).toBe('2');
 });
 
 test('many groups come in portions, which a search starts anew', async () => {

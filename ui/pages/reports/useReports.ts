@@ -14,7 +14,6 @@ async function loadReports(scope: ReportScope) {
     api.reports.byGroup(scope),
   ]);
   return {
-    scope,
     overview,
     subjects: namesApart(subjects),
     teachers: namesApart(teachers),
@@ -25,17 +24,10 @@ async function loadReports(scope: ReportScope) {
 /** The four reports of a semester, for the branch chosen in the header. */
 export function useReports(semesterId?: string) {
   const { branchFilter: branchId } = useBranch();
-  const { data: last, ...operation } = useOperation(
-    () => loadReports({ semesterId, branchId, asShown: true }),
-    [semesterId, branchId],
-    {
-      failed: 'reports.err_load',
-      silent: true,
-      keepPrevious: true,
-      perLanguage: true,
-    },
-  );
-  // After a failure, the last figures stay, unless they are those of another branch.
-  const isOfOtherBranch = operation.error && last?.scope.branchId !== branchId;
-  return { ...operation, reports: isOfOtherBranch ? undefined : last };
+  return useOperation(() => loadReports({ semesterId, branchId, asShown: true }), [semesterId, branchId], {
+    failed: 'reports.err_load',
+    silent: true,
+    keepPrevious: true,
+    perLanguage: true,
+  });
 }
