@@ -8,7 +8,7 @@ export type Chosen = Record<string, number[]>;
 /** Spelling variants, blanks and punctuation don't count. */
 const keyOf = (text: string) => fold(text).replace(/[^\p{L}\p{N}]/gu, '');
 
-export type FieldOf = ReturnType<typeof headingReader>;
+type FieldOf = ReturnType<typeof headingReader>;
 
 /** Returns a function that finds the field for a heading. */
 export function headingReader(fields: ImportColumn[]) {

@@ -5,7 +5,7 @@ import { type BulkImportConfig, listed } from './configs.ts';
 import { type Chosen, findHead, headingReader, suggestColumns } from './headings.ts';
 import type { FirstSheet, SheetLine } from './workbook.ts';
 
-export interface SheetColumn {
+interface SheetColumn {
   place: number;
   /** The heading or, without one, the first text in the column, and the column's letter. */
   name: string;

@@ -13,7 +13,7 @@ import { canManageRole, useResetLink } from '../users/index.ts';
 /** Invitations are in Arabic, whatever the language of the screens. */
 export const INVITATION_LOCALE = 'ar';
 
-export function invitationMessage(access: DashboardAccess): Message {
+function invitationMessage(access: DashboardAccess): Message {
   switch (access.status) {
     case 'invited':
       return { key: 'teachers.toast.dashboard_invite_sent', params: { email: access.email } };
