@@ -1,4 +1,4 @@
-import { and, inArray, sql } from 'drizzle-orm';
+import { and, inArray } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { DAY_MS } from '../../../common/day.ts';
 import { textOrNull } from '../../../common/input.ts';
@@ -9,7 +9,7 @@ import { requirePermission } from '../identity/permissions.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { codedError, refused } from '../reasons.ts';
-import { ofTenant, ownedRows } from '../rows.ts';
+import { ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { actionOf, activeIn, expireMemberships, lockStudents, placeOnTier, type Terms } from './changes.ts';
 import { cut, type PaymentInput, readPayment, requireId } from './input.ts';
@@ -73,11 +73,11 @@ export async function assignMany(db: Database, ctx: SessionContext, input: BulkA
   const tierId = requireId(input.tierId, 'tierId');
   const listed = Array.isArray(input.studentIds) ? input.studentIds.flatMap(id => textOrNull(id) ?? []) : [];
   if (listed.length === 0) throw refused('nobody_chosen', 'studentIds is required');
-  const [tier, own] = await Promise.all([findOpenTier(db, ctx, tierId), findOwnStudents(db, ctx, listed)]);
+  const tier = await findOpenTier(db, ctx, tierId);
   const terms = usualTerms(ctx, tier, input);
 
   return db.transaction(async transaction => {
-    const { existing, held } = await lockMemberships(transaction, tenantId, [...own], tier);
+    const { existing, held } = await lockMemberships(transaction, tenantId, listed, tier);
     const moves = [...existing]
       .map(studentId => ({ studentId, from: held.get(studentId) }))
       .filter(({ from }) => from?.tierId !== tier.id);
@@ -86,7 +86,7 @@ export async function assignMany(db: Database, ctx: SessionContext, input: BulkA
       assigned: moves.length,
       switched: moves.filter(({ from }) => from).length,
       alreadyOnTier: existing.size - moves.length,
-      skippedCrossTenant: listed.filter(id => !own.has(id.toLowerCase())).length,
+      skippedCrossTenant: listed.filter(id => !existing.has(id)).length,
     };
   });
 }
@@ -95,23 +95,6 @@ async function findOpenTier(db: Database, ctx: SessionContext, id: string) {
   const tier = await tiers.find(db, ctx, id);
   if (tier.archived) throw codedError('TIER_ARCHIVED', 'Cannot assign an archived tier.');
   return tier;
-}
-
-/** Compared as texts, so that an invalid id is skipped like another centre's. */
-async function findOwnStudents(db: Database, ctx: SessionContext, ids: string[]) {
-  const found = await db
-    .select({ id: students.id })
-    .from(students)
-    .where(
-      and(
-        ofTenant(ctx, students),
-        inArray(
-          sql`${students.id}::text`,
-          ids.map(id => id.toLowerCase()),
-        ),
-      ),
-    );
-  return new Set(found.map(({ id }) => id));
 }
 
 function usualTerms(
