@@ -1,5 +1,6 @@
 import { type CellObject, read, SSF, utils, type WorkSheet, writeFile } from '@e965/xlsx';
 import { withoutUnseen } from '../../../common/input.ts';
+import { refuse } from '../../shell/data/errors.ts';
 
 /* Load this file with `import()` when it is needed: it contains the spreadsheet library, which is large. */
 
@@ -22,7 +23,8 @@ export interface FirstSheet {
 
 export function readFirstSheet(bytes: Uint8Array): FirstSheet {
   const book = isWorkbook(bytes) ? read(bytes, { dense: true, cellNF: true }) : readText(decodeText(bytes));
-  const [name = '', ...others] = book.SheetNames;
+  const [name, ...others] = book.SheetNames;
+  if (name === undefined) refuse('bulk_import.err_no_sheets');
   const isFilled = (other: string) =>
     book.Sheets[other]?.['!data']?.some(row => row?.some(cell => cell?.v !== undefined));
   return { lines: readSheet(book.Sheets[name] ?? {}), name, others: others.filter(isFilled) };
