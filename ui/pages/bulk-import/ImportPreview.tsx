@@ -15,7 +15,7 @@ import {
 import { BranchField } from '../branches/index.ts';
 import { columnLabel, type ImportColumn, listed } from './configs.ts';
 import type { Chosen } from './headings.ts';
-import { describeDouble, doublesFirst, isDouble, isFaulty, type PreviewRow } from './recognize.ts';
+import { describeDouble, doubtfulFirst, isDouble, isFaulty, type PreviewRow } from './recognize.ts';
 import type { ImportSheet } from './sheet.ts';
 
 interface ImportPreviewProps {
@@ -44,7 +44,7 @@ export function ImportPreview({
   onStartOver,
 }: ImportPreviewProps) {
   const { t, language } = useLanguage();
-  const list = useList(rows, { sort: doublesFirst, pageSize: 100 });
+  const list = useList(rows, { sort: doubtfulFirst, pageSize: 100 });
   const faulty = rows.filter(isFaulty).length;
   const doubles = rows.filter(isDouble).length;
   const used = new Set(Object.values(sheet.chosen).flat());

@@ -124,7 +124,7 @@ test('of several sheets the first is read, which is said', async () => {
   await dialog.getByText(/اتقرا شيت .أولى. بس، وما اتقراش: .تانية.\./).waitFor();
 });
 
-test('students who may exist already come first, and are only added if they are ticked', async () => {
+test('errors come first, then students who may exist already, who are only added if they are ticked', async () => {
   await make.student({ fullName: 'شيماء محمد', grade: 'أولى', phone: null, parentPhone: '01001234567' });
   await make.student({ fullName: 'علي حسن', phone: null, parentPhone: null });
   await openImport('/students', 'ar');
@@ -135,11 +135,13 @@ test('students who may exist already come first, and are only added if they are 
       'هدى,01112345678',
       'علي حسن,01212345678',
       'شيما محمد,01001234567',
+      'منى,رقم',
     ].join('\n'),
   );
-  await dialog.getByText('أول 3 صفوف ممكن تكون متسجلة قبل كده').waitFor();
+  await dialog.getByText('فيه 3 صفوف ممكن تكون متسجلة قبل كده').waitFor();
   const verdicts = await dialog.locator('tbody tr td:last-child').allInnerTexts();
   expect(verdicts.map(text => text.replace(/[\u2068\u2069]/g, '').split('\n')[0])).toEqual([
+    'صيغة رقم التليفون غلط',
     'ممكن يكون: علي حسن',
     'ممكن يكون: شيماء محمد · أولى · 01001234567',
     'مكرر، زي صف 2',
@@ -151,6 +153,7 @@ test('students who may exist already come first, and are only added if they are 
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([
     expect.stringContaining('صف 5: ممكن يكون'),
     'صف 3: مكرر، زي صف 2',
+    'صف 6: صيغة رقم التليفون غلط',
   ]);
   expect(await query('select full_name from students order by full_name')).toEqual(
     ['شيماء محمد', 'علي حسن', 'علي حسن', 'هدى'].map(full_name => ({ full_name })),

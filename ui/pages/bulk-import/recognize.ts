@@ -35,11 +35,10 @@ function doubtOf({ isKnown, people, repeats }: PreviewRow): (typeof DOUBTS)[numb
 /** The row exists already, or may exist. */
 export const isDouble = (row: PreviewRow) => doubtOf(row) !== undefined;
 
-/** Rows with errors come after the doubles. */
-export const doublesFirst = orderBy((row: PreviewRow) => {
+/** First the rows with errors: a list that is imported again can have hundreds that exist already. */
+export const doubtfulFirst = orderBy((row: PreviewRow) => {
   const doubt = doubtOf(row);
-  if (doubt) return DOUBTS.indexOf(doubt);
-  return isFaulty(row) ? DOUBTS.length : undefined;
+  return isFaulty(row) ? -1 : doubt && DOUBTS.indexOf(doubt);
 });
 
 /** A large centre can have dozens of students called أحمد محمد. */
