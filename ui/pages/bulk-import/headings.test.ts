@@ -30,6 +30,7 @@ test('what the pages call a column is understood, in both languages and wordings
         phone: ['teachers.form.phone'],
         gender: ['teachers.form.gender'],
         specialization: ['teachers.form.specialty'],
+        commission: ['teachers.form.commission'],
       },
     ],
     [

@@ -1,7 +1,7 @@
 import { ImagePlus } from 'lucide-react';
 import { type Ref, useEffect, useState } from 'react';
 import { toast } from 'sonner';
-import { useLanguage, type VerticalT } from '../../shell/contexts/language.tsx';
+import { type PlainKey, useLanguage, type VerticalT } from '../../shell/contexts/language.tsx';
 import { errToMessage } from '../../shell/data/errors.ts';
 import { IMAGE_ACCEPT, useImagePick } from '../../shell/data/image-upload.ts';
 import { resolveStorageUrl, uploadTeacherAvatarFile } from '../../shell/data/pictures.ts';
@@ -12,9 +12,10 @@ interface PhotoFieldProps {
   value: File | undefined;
   onChange: (file: File) => void;
   storedPath?: string | null;
+  texts: Record<'caption' | 'subcaption' | 'button', PlainKey>;
 }
 
-export function PhotoField({ ref, value, onChange, storedPath }: PhotoFieldProps) {
+export function PhotoField({ ref, value, onChange, storedPath, texts }: PhotoFieldProps) {
   const { t } = useLanguage();
   const address = useFileAddress(value) ?? resolveStorageUrl(storedPath);
   const pick = useImagePick({ take: onChange });
@@ -27,13 +28,13 @@ export function PhotoField({ ref, value, onChange, storedPath }: PhotoFieldProps
         ) : (
           <div className="grid size-full place-content-center justify-items-center gap-1 p-2 text-center">
             <ImagePlus className="icon-lg text-ink-3" />
-            <p className="font-medium text-sm">{t('teachers.form.image_placeholder')}</p>
-            <p className="hint">{t('teachers.form.preview_caption')}</p>
+            <p className="font-medium text-sm">{t(texts.caption)}</p>
+            <p className="hint">{t(texts.subcaption)}</p>
           </div>
         )}
       </div>
       <FileButton ref={ref} accept={IMAGE_ACCEPT} onPick={pick} busy={pick.busy}>
-        {t('common.upload_image')}
+        {t(texts.button)}
       </FileButton>
     </div>
   );

@@ -1,3 +1,4 @@
+import { textOrNull } from '../../../common/input.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -5,19 +6,11 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { type FormState, useForm } from '../../shell/data/form.ts';
-import {
-  Field,
-  FieldRow,
-  FormDialog,
-  Input,
-  NumberInput,
-  PhoneInput,
-  Select,
-} from '../../shell/kit/index.ts';
-import { ChangedTerms } from '../commissions/index.ts';
+import { Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
 import { INVITATION_LOCALE, tellAccess } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
-import { recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
+import { TeacherFields } from './TeacherFields.tsx';
+import { basicsOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
 
 interface TeacherFormDialogProps {
   teacher?: Teacher;
@@ -31,7 +24,7 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
   const { seesPay } = useAuthz();
   const form = useForm({
     initial: valuesOf(teacher),
-    rules: values => validateTeacherForm(values, !teacher),
+    rules: values => validateTeacherForm(values, teacher),
     record: recordOf,
     together: [['commission', 'commissionType']],
     save: (record, changes) => saveTeacher(teacher, record, changes),
@@ -45,9 +38,6 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
     },
   });
 
-  const optionsOf = (values: typeof GENDERS | typeof STATUSES) =>
-    values.map(value => ({ value, label: t(`teachers.form.${value}`) }));
-
   return (
     <FormDialog
       form={form}
@@ -56,67 +46,37 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
       description={t('teachers.form.subtitle')}
       submitLabel={t(teacher ? 'common.update' : 'common.save')}
     >
-      <div className="flex flex-wrap items-start gap-6">
-        <div className="flex min-w-72 flex-1 flex-col gap-4">
-          <FieldRow>
-            <Field label={t('teachers.form.full_name')} required>
-              <Input {...form.bind('name')} autoFocus />
-            </Field>
-            <Field label={t('teachers.form.specialty')} required={!teacher}>
-              <Input {...form.bind('specialization')} />
-            </Field>
-            <Field label={t('teachers.form.email')} required={!teacher}>
-              <Input {...form.bind('email')} type="email" />
-            </Field>
-            <Field label={t('teachers.form.phone')} required={!teacher}>
-              <PhoneInput {...form.bind('phone')} />
-            </Field>
-            <Field label={t('teachers.form.title_field')}>
-              <Select {...form.bind('title')} options={TITLES} placeholder={form.values.title} />
-            </Field>
-            {isAcademic && (
-              <Field label={t('teachers.form.academic_title')} hint={t('teachers.form.academic_title_help')}>
-                <Input
-                  {...form.bind('academicTitle')}
-                  placeholder={t('teachers.form.academic_title_placeholder')}
-                />
-              </Field>
-            )}
-            <Field label={t('teachers.form.gender')} required>
-              <Select {...form.bind('gender')} options={optionsOf(GENDERS)} />
-            </Field>
-            {seesPay && <CommissionFields form={form} />}
-            <Field label={t('teachers.form.status')} required>
-              <Select
-                value={form.values.active ? 'active' : 'inactive'}
-                onChange={status => form.set({ active: status === 'active' })}
-                options={optionsOf(STATUSES)}
+      <TeacherFields
+        teacher={teacher}
+        form={form}
+        photo={<PhotoField {...form.bind('photo')} storedPath={teacher?.imagePath} texts={PHOTO_TEXTS} />}
+        academicTitle={
+          isAcademic && (
+            <Field label={t('teachers.form.academic_title')} hint={t('teachers.form.academic_title_help')}>
+              <Input
+                {...form.bind('academicTitle')}
+                placeholder={t('teachers.form.academic_title_placeholder')}
               />
             </Field>
-          </FieldRow>
-          {teacher && (
-            <ChangedTerms
-              teacher={teacher}
-              terms={{ type: form.values.commissionType, value: form.values.commission ?? 0 }}
-            />
-          )}
-        </div>
-        {/* Shown first, but last in the document, so that the dialog opens with the focus on the name. */}
-        <div className="order-first">
-          <PhotoField {...form.bind('photo')} storedPath={teacher?.imagePath} />
-        </div>
-      </div>
+          )
+        }
+        commission={seesPay && <CommissionFields form={form} />}
+      />
     </FormDialog>
   );
 }
 
-const TITLES = ['Dr.', 'Prof.', 'Mr.', 'Ms.'].map(title => ({
-  value: title,
-  label: <bdi dir="ltr">{title}</bdi>,
-}));
-const GENDERS = ['male', 'female'] as const;
-const STATUSES = ['active', 'inactive'] as const;
+const PHOTO_TEXTS = {
+  caption: 'teachers.form.image_placeholder',
+  subcaption: 'teachers.form.preview_caption',
+  button: 'common.upload_image',
+} as const;
 
+const recordOf = (values: TeacherValues) => ({
+  ...basicsOf(values),
+  academicTitle: textOrNull(values.academicTitle),
+  commissionType: values.commissionType,
+});
 type TeacherRecord = ReturnType<typeof recordOf>;
 
 function saveTeacher(

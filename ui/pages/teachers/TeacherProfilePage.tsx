@@ -10,8 +10,8 @@ import { Button, Card, EmptyState, Ltr, StatusBadge } from '../../shell/kit/inde
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { useInvite } from './invitations.ts';
+import { ProfileEditDialog } from './ProfileEditDialog.tsx';
 import { Contact } from './TeacherCard.tsx';
-import { TeacherFormDialog } from './TeacherFormDialog.tsx';
 import { TeacherName } from './TeacherName.tsx';
 import { TeacherPhoto } from './TeacherPhoto.tsx';
 import { useTeacherRemoval } from './useTeacherRemoval.ts';
@@ -49,7 +49,7 @@ export default function TeacherProfilePage() {
       </div>
       <ProfileCard teacher={teacher} />
       {editing && (
-        <TeacherFormDialog
+        <ProfileEditDialog
           key={id}
           teacher={teacher}
           onSaved={profile.reload}

@@ -20,10 +20,14 @@ export const valuesOf = (teacher?: Teacher) => ({
   photo: undefined as File | undefined,
 });
 
-/** Only a new teacher needs an e-mail, a phone and a specialty: imported ones can lack them. */
-export function validateTeacherForm(values: TeacherValues, isNew: boolean) {
+/** Imported teachers may lack these fields, and can be saved without them. */
+export const isRequired = (field: 'email' | 'phone' | 'specialization', teacher?: Teacher) =>
+  !teacher || Boolean(teacher[field]);
+
+export function validateTeacherForm(values: TeacherValues, teacher?: Teacher) {
   const { name, phone, commissionType } = values;
-  const isMissing = (field: 'email' | 'phone' | 'specialization') => isNew && !values[field].trim();
+  const isMissing = (field: Parameters<typeof isRequired>[0]) =>
+    !values[field].trim() && isRequired(field, teacher);
   const commission = values.commission ?? 0;
   return {
     name: !name.trim() && 'teachers.validation.name_required',
@@ -42,15 +46,14 @@ export function validateTeacherForm(values: TeacherValues, isNew: boolean) {
   } satisfies { [K in keyof TeacherValues]?: TextKey | false };
 }
 
-export const recordOf = (values: TeacherValues) => ({
+/** The fields that both the full and the short form save. */
+export const basicsOf = (values: TeacherValues) => ({
   name: values.name.trim(),
   email: textOrNull(values.email),
   phone: normalizePhone(values.phone) ?? textOrNull(values.phone),
   title: values.title,
-  academicTitle: textOrNull(values.academicTitle),
   gender: values.gender,
   specialization: textOrNull(values.specialization),
-  commissionType: values.commissionType,
   commission: values.commission ?? 0,
   active: values.active,
 });

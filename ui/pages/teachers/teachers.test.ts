@@ -75,7 +75,7 @@ test('a teacher with groups is not deleted; those without an account are invited
     .waitFor();
 });
 
-test('the profile takes a per-lesson amount above 100, and a photo that fails undoes nothing', async () => {
+test("the profile's form takes a per-lesson amount above 100, and a photo that fails undoes nothing", async () => {
   const { id } = await make.teacher({
     email: 'nader@alpha.test',
     phone: '01001234567',
@@ -130,10 +130,11 @@ test('new terms are said to count for the days already taught', async () => {
   await dialog.getByText('من غير عمولة مش هيبقى فيه سجل تصلّحه').waitFor();
 });
 
-test("an imported teacher's profile is saved without an e-mail", async () => {
-  const { id } = await make.teacher({ name: 'وليد' });
+test("an imported teacher's profile is saved without an e-mail, and says that a rate without a type pays nothing", async () => {
+  const { id } = await make.teacher({ name: 'وليد', commission: '40' });
   await open(`/teachers/${id}`);
   await button('تعديل').click();
+  await dialog.getByText('مش هيتحسب بيها حاجة').waitFor();
   await dialog.getByLabel('التخصص').fill('تاريخ');
   await button('تحديث').click();
   await told('تاريخ');

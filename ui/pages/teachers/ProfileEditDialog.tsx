@@ -1,0 +1,79 @@
+import type { Teacher } from '../../../db/schema/index.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
+import { tellAccess } from './invitations.ts';
+import { PhotoField, uploadPhoto } from './PhotoField.tsx';
+import { TeacherFields } from './TeacherFields.tsx';
+import { basicsOf, validateTeacherForm, valuesOf } from './teacher-values.ts';
+
+const PHOTO_TEXTS = {
+  caption: 'teachers.profile.preview_caption',
+  subcaption: 'teachers.profile.preview_subcaption',
+  button: 'teachers.profile.upload_image',
+} as const;
+
+interface ProfileEditDialogProps {
+  teacher: Teacher;
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+/** The short form: without the commission type and the academic title. */
+export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDialogProps) {
+  const t = useVerticalT();
+  const { seesPay } = useAuthz();
+  const perLesson = teacher.commissionType === 'fixed_per_lesson';
+  const form = useForm({
+    initial: valuesOf(teacher),
+    rules: values =>
+      validateTeacherForm(perLesson ? values : { ...values, commissionType: 'percent' }, teacher),
+    record: basicsOf,
+    save: (_, changes) =>
+      api.teachers.update(teacher.id, changes).catch(error => {
+        console.error('TEACHER_EDIT_ERROR', error);
+        throw error;
+      }),
+    done: 'teachers.toast.updated',
+    failed: 'teachers.profile.update_failed',
+    close: onClose,
+    after({ dashboardAccess }, { photo }) {
+      tellAccess(dashboardAccess, t);
+      onSaved();
+      if (photo) uploadPhoto(teacher.id, photo, t, onSaved);
+    },
+  });
+
+  return (
+    <FormDialog
+      form={form}
+      size="xl"
+      title={t('teachers.profile.edit_dialog_title')}
+      description={t('teachers.profile.edit_dialog_description')}
+      submitLabel={t('common.update')}
+    >
+      <TeacherFields
+        teacher={teacher}
+        form={form}
+        photo={<PhotoField {...form.bind('photo')} storedPath={teacher.imagePath} texts={PHOTO_TEXTS} />}
+        commission={
+          seesPay && (
+            <Field
+              label={t(perLesson ? 'teachers.form.commission_fixed' : 'teachers.form.commission')}
+              hint={teacher.commissionType === 'none' && t('teachers.form.commission_unused')}
+            >
+              <NumberInput
+                {...form.bind('commission')}
+                unit={perLesson ? 'egp' : 'percent'}
+                empty={0}
+                decimals={2}
+              />
+            </Field>
+          )
+        }
+      />
+    </FormDialog>
+  );
+}
