@@ -68,7 +68,6 @@ test('a transfer that was undone leaves the teacher the whole month', async () =
 test.each<[string, { attended?: string[]; back?: string }, Record<string, number>]>([
   ['never came', {}, { '05': 1, '06': 0 }],
   ['came until June', { attended: ['05-12', '06-02'] }, { '05': 1, '06': 1, '07': 0 }],
-  ['returned in July', { attended: ['05-12', '07-14'], back: '07-10' }, { '05': 1, '06': 0, '07': 1 }],
   ['returned in his first month', { back: '05-20' }, { '05': 1, '06': 1 }],
 ])(
   'an enrolment cancelled without a date, whose student %s',

@@ -73,12 +73,11 @@ export const subscriptionOperations = {
     assertGiven({ status });
     const { from, changed } = await getDb().transaction(async db => {
       const before = await rows.lock(db, ctx, id);
-      const resumed = isResumedAfterDays(status, before) ? await resumeAfterDays(db, ctx, before) : {};
-      const transferReason = isResumed(status, before) ? null : undefined;
+      const resumed = before.status === 'cancelled' && status !== 'cancelled' ? await resume(db, before) : {};
       const endDate = endDateOn(status, before);
       const freed = before.status === 'active' && status !== 'active' ? [before.groupId] : [];
       const changed = await freeingSeats(db, ctx, freed, () =>
-        rows.update(db, ctx, id, { status, endDate, transferReason, ...resumed }),
+        rows.update(db, ctx, id, { status, endDate, ...resumed }),
       );
       return { from: before.status, changed };
     });
@@ -143,33 +142,15 @@ function endDateOn(status: Status, { status: from, endDate }: { status?: Status;
   return from === 'cancelled' && endDate && endDate <= todayUtc() ? null : endDate;
 }
 
-const isResumed = (status: Status, { status: from }: Subscription) => from === 'cancelled' && status !== from;
-
-const isResumedAfterDays = (status: Status, before: Subscription) =>
-  isResumed(status, before) && before.endDate !== null && addDays(before.endDate, 1) < todayUtc();
-
 /**
- * Resumes an enrolment days after it ended. A copy keeps the earlier time, so that its months stay paid and the days in
- * between aren't. Transfers from the enrolment now refer to the copy. Returns the changes for the resumed row: a
- * student who is in another group now counts as transferred back from there.
+ * The changes for an enrolment that goes on. If it ended days ago, it begins anew, and a copy keeps the time before: the
+ * teacher is paid for that, and not for the days in between.
  */
-async function resumeAfterDays(db: Database, ctx: SessionContext, { id, ...ended }: Subscription) {
+async function resume(db: Database, { id, ...ended }: Subscription) {
+  if (!ended.endDate || addDays(ended.endDate, 1) >= todayUtc()) return { transferReason: null };
   const attendanceCode = await generateUniqueAttendanceCode(db, ended.tenantId);
-  const [stay] = await db
-    .insert(subscriptions)
-    .values({ ...ended, attendanceCode })
-    .returning();
-  const successors = await db
-    .update(subscriptions)
-    .set({ transferredFromSubscriptionId: stay?.id })
-    .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.transferredFromSubscriptionId, id)))
-    .returning();
-  // There can be several, if he returned to an older enrolment and kept both. The latest counts.
-  const [other] = successors
-    .filter(({ endDate }) => !endDate || endDate >= todayUtc())
-    .sort((a, b) => (b.startDate ?? '').localeCompare(a.startDate ?? '') || +b.createdAt - +a.createdAt);
-  const startDate = [todayUtc(), ended.startDate ?? ''].sort().at(-1);
-  return { startDate, createdAt: now(), transferredFromSubscriptionId: other?.id ?? null };
+  await db.insert(subscriptions).values({ ...ended, attendanceCode });
+  return { transferReason: null, startDate: todayUtc(), createdAt: now() };
 }
 
 async function findStudent(db: Database, ctx: SessionContext, id: string) {

@@ -4,12 +4,12 @@ import { daysInCalendarMonth, monthsInPeriod } from './months.ts';
 import type { Stay, TaughtGroup } from './taught.ts';
 
 const stay = (startDate: string, endDate: string | null = null, transferred = false): Stay => ({
+  studentId: 'Laila',
+  joinedAt: new Date(0),
   startDate: `2026-${startDate}`,
   endDate: endDate && `2026-${endDate}`,
   transferred,
 });
-
-const student = (...stays: Stay[]) => ({ stays, joinedAt: [0] });
 
 const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
   id: 'g',
@@ -18,8 +18,8 @@ const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
   status: 'active',
   archivedAt: null,
   archivedForVerticalSwitchAt: null,
-  cohorts: [student(stay('05-01'))],
-  lessons: ['06-03', '06-10', '06-17'].map(day => Date.parse(`2026-${day}`)),
+  stays: [stay('05-01')],
+  lessons: ['06-03', '06-10', '06-17'].map(day => new Date(`2026-${day}`)),
   ...values,
 });
 
@@ -49,10 +49,11 @@ test.each([
   ['06-16', '07-31', [0.5, 1], 75],
   ['04-01', '04-30', [], 0],
 ])('from %s to %s, %j students earn %d', (from, to, headcounts, computedAmount) => {
-  const cohorts = [stay('05-01'), stay('05-01', '06-05'), stay('05-01', '06-10', true)].map(one =>
-    student(one),
-  );
-  expect(compute([group({ cohorts })], from, to)).toMatchObject({
+  const stays = [stay('05-01'), stay('05-01', '06-05'), stay('05-01', '06-10', true)].map((one, place) => ({
+    ...one,
+    studentId: `${place}`,
+  }));
+  expect(compute([group({ stays })], from, to)).toMatchObject({
     computedAmount,
     lineItems: headcounts.map(headcount => ({ headcount })),
   });
@@ -75,7 +76,7 @@ test.each<[string, Stay[], number]>([
   ],
   ['received from another group', [stay('06-20')], 1],
 ])('one student: %s', (_, stays, headcount) => {
-  const groups = [group({ cohorts: [student(...stays)] })];
+  const groups = [group({ stays })];
   expect(compute(groups, '06-01', '06-30')).toMatchObject({
     computedAmount: 50 * headcount,
     lineItems: [{ headcount }],
@@ -83,7 +84,7 @@ test.each<[string, Stay[], number]>([
 });
 
 test('contributions are added unrounded', () => {
-  const third = group({ cohorts: [student(stay('05-01', '06-10', true))] });
+  const third = group({ stays: [stay('05-01', '06-10', true)] });
   const { computedAmount, lineItems } = compute([third, third, third], '06-01', '06-30');
   expect(lineItems.map(item => item.contribution)).toEqual([16.67, 16.67, 16.67]);
   expect(computedAmount).toBe(50);
@@ -99,7 +100,7 @@ test('an archived group earns to the end of the slice in which it was archived, 
 });
 
 test('a missing fee is warned of in every month, a fee of 0 is not', () => {
-  const groups = [group({ monthlyFeeEgp: null, cohorts: [] }), group({ monthlyFeeEgp: 0 })];
+  const groups = [group({ monthlyFeeEgp: null, stays: [] }), group({ monthlyFeeEgp: 0 })];
   expect(compute(groups, '06-01', '07-31')).toMatchObject({
     computedAmount: 0,
     warnings: ['2026-06', '2026-07'].map(month => ({

@@ -14,28 +14,22 @@ interface Commission {
 interface Teaching extends Period {
   teacher: { commissionType: string | null; commission: string | number | null };
   groups: TaughtGroup[];
-  /** If given, only later lessons count, and students who first joined their group later. */
-  since?: Date;
 }
 
-export function computeTeacherCommission({ teacher, groups, since, ...period }: Teaching): Commission {
+export function computeTeacherCommission({ teacher, groups, ...period }: Teaching): Commission {
   const type = teacher.commissionType || 'none';
   const value = Number(teacher.commission);
   const nothing = { computedAmount: 0, lineItems: [], warnings: [] };
   if (type === 'none' || !Number.isFinite(value) || value <= 0) return nothing;
-  const countNew = (instants: number[]) => instants.filter(at => !since || at > since.getTime()).length;
-  if (type === 'percent') return computePercent(groups, value, period, countNew);
-  if (type === 'fixed_per_lesson') return computeFixedPerLesson(groups, value, countNew);
+  if (type === 'percent') return computePercent(groups, value, period);
+  if (type === 'fixed_per_lesson') return computeFixedPerLesson(groups, value);
   return { ...nothing, warnings: [{ message: 'unknown_type', type }] };
 }
-
-type CountNew = (instants: number[]) => number;
 
 function computePercent(
   groups: TaughtGroup[],
   percent: number,
   { periodStart, periodEnd }: Period,
-  countNew: CountNew,
 ): Commission {
   const lineItems: CommissionLineItem[] = [];
   const warnings: CommissionWarning[] = [];
@@ -44,15 +38,16 @@ function computePercent(
   for (const slice of monthsInPeriod(periodStart, periodEnd)) {
     // Not the slice's length, so that a month that is settled in parts pays the same.
     const monthLength = daysInCalendarMonth(slice.label);
+    const days = daysFrom(slice.start, slice.end);
     for (const group of groups.filter(group => earnsIn(slice, group))) {
-      const { id, name, monthlyFeeEgp, cohorts } = group;
+      const { id, name, monthlyFeeEgp, stays } = group;
       const place = { month: slice.label, groupId: id, groupName: name };
       if (monthlyFeeEgp === null) {
         warnings.push({ message: 'no_monthly_fee', ...place });
         continue;
       }
-      const studentDays = cohorts.reduce(
-        (sum, { stays, joinedAt }) => sum + countDays(slice, stays) * countNew(joinedAt),
+      const studentDays = [...Map.groupBy(stays, ({ studentId }) => studentId).values()].reduce(
+        (sum, his) => sum + countDays(days, his),
         0,
       );
       const contribution = (monthlyFeeEgp * studentDays * percent) / (monthLength * 100);
@@ -76,28 +71,21 @@ const earnsIn = (slice: MonthSlice, { status, archivedAt, archivedForVerticalSwi
   !archivedForVerticalSwitchAt &&
   (status === 'active' || !archivedAt || slice.start <= toDay(archivedAt.getTime()));
 
-/**
- * The days for which a student pays. Even if he leaves or comes back, he pays for the whole month, unless he was
- * transferred to another group: then he pays by the day.
- */
-function countDays({ start, end }: MonthSlice, stays: Stay[]) {
-  const present = stays.filter(
-    ({ startDate, endDate }) => startDate <= end && (!endDate || endDate >= start),
-  );
-  const days = present.length ? daysFrom(start, end) : [];
-  if (!present.every(({ transferred }) => transferred)) return days.length;
-  return days.filter(day =>
-    present.some(({ startDate, endDate }) => startDate <= day && (!endDate || endDate >= day)),
-  ).length;
+/** A student pays for the whole month, even if he comes late or leaves early. Only a transfer is paid by the day. */
+function countDays(days: string[], stays: Stay[]) {
+  const within = (first = '', last = first) =>
+    stays.filter(({ startDate, endDate }) => startDate <= last && (!endDate || endDate >= first));
+  const isWhole = within(days[0], days.at(-1)).some(({ transferred }) => !transferred);
+  return isWhole ? days.length : days.filter(day => within(day).length > 0).length;
 }
 
-function computeFixedPerLesson(groups: TaughtGroup[], ratePerLesson: number, countNew: CountNew): Commission {
+function computeFixedPerLesson(groups: TaughtGroup[], ratePerLesson: number): Commission {
   const lineItems = groups
     .map(({ id, name, lessons }) => ({
       kind: 'fixed_per_lesson' as const,
       groupId: id,
       groupName: name,
-      sessionCount: countNew(lessons),
+      sessionCount: lessons.length,
       ratePerLesson,
     }))
     .filter(({ sessionCount }) => sessionCount > 0)

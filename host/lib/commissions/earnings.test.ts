@@ -42,19 +42,16 @@ interface Group {
 }
 
 interface Stay {
-  /** The enrolment's id. A resumed enrolment keeps it. */
-  id: string;
+  /** Of the enrolment. Missing for a copy of the time before a resumed one. */
+  id?: string;
   at: number;
   group: Group;
   from: string;
   to?: string;
-  hasMoved?: boolean;
   /** The reason for the transfer that ended it, if staff gave one. */
   reason?: string;
-  /** Resumed while the student was in another group. */
-  isSecond?: boolean;
-  isTakenBack?: boolean;
-  source?: Stay;
+  /** The id of the enrolment that was transferred. */
+  source?: string;
 }
 
 interface Student {
@@ -86,11 +83,15 @@ const monthsOf = ([start, end]: Period) =>
     length: new Date(Date.UTC(Number(days[0]?.slice(0, 4)), Number(days[0]?.slice(5, 7)), 0)).getUTCDate(),
   }));
 
+/** Whether it ended with a transfer, or was one by mistake. */
+const hasMoved = ({ id, from, to, reason, source }: Stay, all: Stay[]) =>
+  !!to && (!!reason || (!!source && from === to) || all.some(next => next.source === id && next.from === to));
+
 /** All of the month's days, unless every stay in it ended with a transfer. */
-function countDays(stays: Stay[], days: string[]) {
+function countDays(stays: Stay[], days: string[], all: Stay[]) {
   const isOn = (day: string, { from, to = '9999' }: Stay) => from <= day && day <= to;
   const present = stays.filter(stay => days.some(day => isOn(day, stay)));
-  if (present.some(({ hasMoved }) => !hasMoved)) return days.length;
+  if (present.some(stay => !hasMoved(stay, all))) return days.length;
   return days.filter(day => present.some(stay => isOn(day, stay))).length;
 }
 
@@ -99,10 +100,10 @@ function earn({ kind, rate }: Terms, group: Group, students: Student[], period: 
   const { id, fee, lessons } = group;
   if (kind === 'fixed_per_lesson')
     return lessons.filter(({ day, at }) => period[0] <= day && day <= period[1] && at > since).length * rate;
-  const places = students.map(({ stays }) => stays.filter(stay => stay.group.id === id));
-  const newcomers = places.filter(stays => stays.every(({ at }) => at > since));
+  const places = students.map(({ stays: all }) => ({ all, stays: all.filter(stay => stay.group.id === id) }));
+  const newcomers = places.filter(({ stays }) => stays.every(({ at }) => at > since));
   return monthsOf(period).reduce((sum, { days, length }) => {
-    const taught = newcomers.reduce((total, stays) => total + countDays(stays, days), 0);
+    const taught = newcomers.reduce((total, { stays, all }) => total + countDays(stays, days, all), 0);
     return sum + ((fee ?? 0) * taught * rate) / (length * 100);
   }, 0);
 }
@@ -139,15 +140,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
     let moment = 0;
 
     const seatIn = ({ stays }: Student, group: Group) => stays.find(one => one.group === group && !one.to);
-    const isLast = ({ stays }: Student, stay: Stay) => stays.findLast(({ id }) => id === stay.id) === stay;
-    const end = (stay: Stay, hasMoved: boolean) => Object.assign(stay, { to: today, hasMoved });
-
-    /** Resumes an enrolment. Until the next day it counts as never ended, later another stay begins. */
-    function goOn({ stays }: Student, stay: Stay) {
-      if (addDays(stay.to ?? '', 1) >= today)
-        Object.assign(stay, { to: undefined, hasMoved: false, isTakenBack: true });
-      else stays.push({ id: stay.id, at: ++moment, group: stay.group, from: today, isTakenBack: true });
-    }
+    const endedIn = ({ stays }: Student) => stays.filter(({ id, to }) => id && to);
 
     const moves = {
       async enrol(student: Student) {
@@ -159,63 +152,46 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
       async move(student: Student) {
         const source = student.stays.find(({ to }) => !to);
         const group = random.pick(student.groups);
-        if (!source || seatIn(student, group)) return;
+        if (!source?.id || seatIn(student, group)) return;
         const reason = random.pick(['', 'School hours']);
         const { id } = await transfer({ subscriptionId: source.id, targetGroupId: group.id, reason });
-        end(source, true).reason = reason;
-        student.stays.push({ id, at: ++moment, group, from: today, source });
+        Object.assign(source, { to: today, reason });
+        student.stays.push({ id, at: ++moment, group, from: today, source: source.id });
       },
-      async undo(student: Student) {
-        const wrong = student.stays.findLast(({ to, source }) => !to && source);
-        const source = wrong?.source;
-        if (!wrong || !source || !isLast(student, source) || seatIn(student, source.group)) return;
-        const isDeleted = wrong.from === today && random.chance(0.3);
-        const presses = [
-          () => updateStatus(source.id, 'active'),
-          () => (isDeleted ? subscriptions.delete(wrong.id) : updateStatus(wrong.id, 'cancelled')),
-        ];
-        for (const press of random.shuffle(presses)) await press();
-        if (isDeleted) student.stays = student.stays.filter(stay => stay !== wrong);
-        else end(wrong, true);
-        goOn(student, source);
+      async leave({ stays }: Student) {
+        const stay = stays.find(({ to }) => !to);
+        if (!stay?.id) return;
+        await updateStatus(stay.id, 'cancelled');
+        stay.to = today;
       },
-      async tidyUp(student: Student) {
-        const { stays } = student;
-        const stay = stays.findLast(one => one.to && !one.isTakenBack && isLast(student, one));
-        if (!stay) return;
-        await subscriptions.delete(stay.id);
-        student.stays = stays.filter(one => one !== stay);
-        const { source, from } = stay;
-        for (const next of stays) if (next.source === stay) next.source = undefined;
-        // Without the new enrolment, only the reason shows the transfer, and it could belong to another one.
-        if (source?.to === from)
-          source.hasMoved &&= !!source.reason && !student.stays.some(one => one.source === source);
+      /** Until the next day it counts as never ended, later another stay begins. */
+      async comeBack(student: Student) {
+        const stay = endedIn(student).at(-1);
+        if (!stay?.id || seatIn(student, stay.group)) return;
+        await updateStatus(stay.id, 'active');
+        const resumed = { ...stay, to: undefined, reason: undefined };
+        if (addDays(stay.to ?? '', 1) >= today) Object.assign(stay, resumed);
+        else {
+          student.stays.push({ ...resumed, at: ++moment, from: today });
+          stay.id = undefined;
+        }
       },
       async moveByMistake(student: Student) {
+        const count = student.stays.length;
         await moves.move(student);
-        await moves.undo(student);
+        const wrong = student.stays[count];
+        const source = student.stays.find(({ id }) => id && id === wrong?.source);
+        if (!wrong?.id || !source?.id) return;
+        await updateStatus(wrong.id, 'cancelled');
+        await updateStatus(source.id, 'active');
+        wrong.to = today;
+        Object.assign(source, { to: undefined, reason: undefined });
       },
-      async leave(student: Student) {
-        // Leaving a second group within a day would count as undoing a transfer.
-        const isOwn = ({ from, isSecond }: Stay) => !isSecond || addDays(from, 1) < today;
-        const seats = student.stays.filter(stay => !stay.to && isOwn(stay));
-        if (!seats.length) return;
-        const stay = random.pick(seats);
-        await updateStatus(stay.id, 'cancelled');
-        end(stay, false);
-      },
-      async keepBoth(student: Student) {
-        const stay = student.stays.findLast(({ to, hasMoved }) => to && hasMoved);
-        if (!stay || !isLast(student, stay) || seatIn(student, stay.group)) return;
-        await updateStatus(stay.id, 'active');
-        goOn(student, stay);
-        Object.assign(student.stays.at(-1) as Stay, { isSecond: true });
-      },
-      async comeBack(student: Student) {
-        const stay = student.stays.findLast(({ to, hasMoved }) => to && !hasMoved);
-        if (!stay || !isLast(student, stay) || seatIn(student, stay.group)) return;
-        await updateStatus(stay.id, 'active');
-        goOn(student, stay);
+      async tidyUp(student: Student) {
+        const stay = endedIn(student).at(0);
+        if (!stay?.id) return;
+        await subscriptions.delete(stay.id);
+        student.stays = student.stays.filter(one => one !== stay);
       },
     };
 

@@ -41,7 +41,13 @@ export async function computeEntries(db: Database, ctx: Caller, { periodStart, p
     const paid = before?.paidAt ? before : undefined;
     const teacher = paid ? { commissionType: paid.commissionType, commission: paid.commissionValue } : terms;
     const taught = groupsOf.get(teacherId) ?? [];
-    const earned = computeTeacherCommission({ teacher, groups: taught, since: paid?.settledAt, ...period });
+    const isNew = (at: Date) => !paid || at > paid.settledAt;
+    const open = taught.map(group => ({
+      ...group,
+      stays: group.stays.filter(({ joinedAt }) => isNew(joinedAt)),
+      lessons: group.lessons.filter(isNew),
+    }));
+    const earned = computeTeacherCommission({ teacher, groups: open, ...period });
     const entry = {
       ...period,
       teacherId,

@@ -1,27 +1,22 @@
-import { and, eq, gte, isNotNull, isNull, lt, lte, min, ne, or, sql } from 'drizzle-orm';
+import { and, eq, gte, isNotNull, isNull, lt, lte, ne, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import type { Period } from './months.ts';
-import { findTransfers } from './transfers.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions, groups, subscriptions } = schema;
 
 /** One enrolment of a student in a group. */
 export interface Stay {
+  studentId: string;
   startDate: string;
   endDate: string | null;
   /** Ended by a transfer to another group. */
   transferred: boolean;
-}
-
-/** The students of a group whose enrolments have the same days. */
-export interface Cohort {
-  stays: Stay[];
-  /** When each student was first enrolled in the group, in milliseconds. */
-  joinedAt: number[];
+  /** When the student was first enrolled in the group. */
+  joinedAt: Date;
 }
 
 export interface TaughtGroup {
@@ -31,119 +26,76 @@ export interface TaughtGroup {
   status: Group['status'];
   archivedAt: Date | null;
   archivedForVerticalSwitchAt: Date | null;
-  cohorts: Cohort[];
-  /** When each lesson began, in milliseconds. */
-  lessons: number[];
+  stays: Stay[];
+  /** When each lesson began. */
+  lessons: Date[];
 }
 
 /** All groups of the centre, with their students and lessons in the period. */
 export async function readTaughtGroups(db: Database, ctx: Caller, period: Period) {
   const { id, name, teacherId, monthlyFeeEgp, status, archivedAt, archivedForVerticalSwitchAt } = groups;
-  const [rows, cohorts, lessons] = await Promise.all([
+  const [rows, stays, lessons] = await Promise.all([
     db
       .select({ id, name, teacherId, monthlyFeeEgp, status, archivedAt, archivedForVerticalSwitchAt })
       .from(groups)
       .where(ofTenant(ctx, groups))
       .orderBy(name),
-    readCohorts(db, ctx, period),
+    readStays(db, ctx, period),
     readLessons(db, ctx, period),
   ]);
-  const cohortsOf = Map.groupBy(cohorts, cohort => cohort.groupId);
+  const staysOf = Map.groupBy(stays, stay => stay.groupId);
   const lessonsOf = Map.groupBy(lessons, lesson => lesson.groupId);
   return rows.map(group => ({
     ...group,
-    cohorts: cohortsOf.get(group.id) ?? [],
-    lessons: (lessonsOf.get(group.id) ?? []).map(({ startedAt }) => startedAt.getTime()),
+    stays: staysOf.get(group.id) ?? [],
+    lessons: (lessonsOf.get(group.id) ?? []).map(({ startedAt }) => startedAt),
   }));
 }
 
-function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
-  const { groupId, studentId, startDate, endDate, status, createdAt } = subscriptions;
-  const transfers = findTransfers(db, ctx);
-  // Enrolments that are active again after a transfer was undone. Earlier versions didn't remove their end date.
-  const resumed = and(ne(status, 'cancelled'), transfers.left);
+/** The enrolments in the period. */
+function readStays(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
+  const { id, groupId, studentId, startDate, endDate, status, createdAt } = subscriptions;
+  const { transferredFromSubscriptionId, transferReason } = subscriptions;
+  const next = alias(subscriptions, 'next');
+  const continued = db
+    .select({ id: next.transferredFromSubscriptionId, day: next.startDate })
+    .from(next)
+    .where(and(ofTenant(ctx, next), isNotNull(next.transferredFromSubscriptionId)));
+  // The reason for a transfer is optional, and the new enrolment may have been deleted: either is enough.
+  const wasLeft = or(ne(transferReason, ''), sql`(${id}, ${endDate}) in ${continued}`);
+  // A transfer to the wrong group, cancelled on the same day.
+  const wasMistake = and(isNotNull(transferredFromSubscriptionId), eq(startDate, endDate));
   const stays = db
     .select({
       groupId,
       studentId,
-      startDate,
-      endDate: sql<string | null>`case when ${resumed} then null else ${lastDay(db, ctx)} end`.as('last_day'),
-      transferred: sql<boolean>`coalesce(${and(eq(status, 'cancelled'), transfers.ended)}, false)`.as(
+      startDate: sql<string>`${startDate}`.as('first_day'),
+      endDate: sql<string | null>`coalesce(${endDate}, ${lastDayAttended(db)})`.as('last_day'),
+      transferred: sql<boolean>`coalesce(${and(eq(status, 'cancelled'), or(wasLeft, wasMistake))}, false)`.as(
         'transferred',
       ),
+      joinedAt: sql<Date>`min(${createdAt}) over (partition by ${groupId}, ${studentId})`
+        .mapWith(createdAt)
+        .as('joined_at'),
     })
     .from(subscriptions)
-    .where(
-      and(
-        ofTenant(ctx, subscriptions),
-        lte(startDate, periodEnd),
-        or(isNull(endDate), gte(endDate, periodStart), resumed),
-      ),
-    )
+    .where(and(ofTenant(ctx, subscriptions), lte(startDate, periodEnd)))
     .as('stays');
-  const stay = sql`jsonb_build_object(
-    'startDate', ${stays.startDate}, 'endDate', ${stays.endDate}, 'transferred', ${stays.transferred})`;
-  // Not from `stays`: a student who came back may have an enrolment that ended before the period.
-  const seats = db
-    .select({ groupId, studentId, joinedAt: min(createdAt).as('joined_at') })
-    .from(subscriptions)
-    .where(ofTenant(ctx, subscriptions))
-    .groupBy(groupId, studentId)
-    .as('seats');
-  const perStudent = db
-    .select({
-      groupId: stays.groupId,
-      studentId: stays.studentId,
-      stays: sql<Stay[]>`jsonb_agg(${stay} order by ${stays.startDate}, ${stays.endDate})`.as('stays'),
-    })
-    .from(stays)
-    .where(or(isNull(stays.endDate), gte(stays.endDate, periodStart)))
-    .groupBy(stays.groupId, stays.studentId)
-    .as('per_student');
   return db
-    .select({
-      groupId: perStudent.groupId,
-      stays: perStudent.stays,
-      joinedAt: sql<number[]>`jsonb_agg(extract(epoch from ${seats.joinedAt}) * 1000)`,
-    })
-    .from(perStudent)
-    .innerJoin(seats, and(eq(seats.groupId, perStudent.groupId), eq(seats.studentId, perStudent.studentId)))
-    .groupBy(perStudent.groupId, perStudent.stays);
+    .select()
+    .from(stays)
+    .where(or(isNull(stays.endDate), gte(stays.endDate, periodStart)));
 }
 
-/**
- * The last day of an enrolment. Earlier versions and other programs cancel without an end date. Then it is the day of
- * the last lesson that the student attended or, if there is none, the end of the first month, but not after the day on
- * which he came back.
- */
-function lastDay(db: Database, ctx: Caller) {
-  const { groupId, studentId, startDate, endDate, status, createdAt } = subscriptions;
-  const later = alias(subscriptions, 'later');
-  const isLater = sql`(${later.startDate}, ${later.createdAt}) > (${startDate}, ${createdAt})`;
-  const sameSeat = and(eq(later.groupId, groupId), eq(later.studentId, studentId));
-  const back = db
-    .select({ day: min(later.startDate).as('day') })
-    .from(later)
-    .where(and(ofTenant(ctx, later), sameSeat, isLater))
-    .as('back');
-  const lessonDay = sql`(${attendanceSessions.startedAt} at time zone 'UTC')::date`;
+/** Other programs cancel enrolments without an end date. Then the student's last lesson counts as the last day. */
+function lastDayAttended(db: Database) {
+  const { groupId, studentId, startDate, status } = subscriptions;
   const lastLesson = db
-    .select({ day: sql`max(${lessonDay})` })
+    .select({ day: sql`max(${attendanceSessions.startedAt} at time zone 'UTC')::date` })
     .from(checkins)
     .innerJoin(attendanceSessions, eq(attendanceSessions.id, checkins.sessionId))
-    .where(
-      and(
-        eq(checkins.studentId, studentId),
-        eq(attendanceSessions.groupId, groupId),
-        sql`${lessonDay} >= ${startDate} and ${lessonDay} < coalesce(${back.day}, 'infinity')`,
-      ),
-    );
-  const firstMonth = sql`(date_trunc('month', ${startDate}::timestamp) + interval '1 month - 1 day')::date`;
-  const supposed = db
-    .select({ day: sql`least(${back.day}, coalesce(${lastLesson}, ${firstMonth}))` })
-    .from(back);
-  const isKnown = or(ne(status, 'cancelled'), isNotNull(endDate));
-  return sql<string | null>`case when ${isKnown} then ${endDate} else ${supposed} end`;
+    .where(and(eq(checkins.studentId, studentId), eq(attendanceSessions.groupId, groupId)));
+  return sql`case when ${status} = 'cancelled' then greatest(${startDate}, ${lastLesson}) end`;
 }
 
 function readLessons(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
