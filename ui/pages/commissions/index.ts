@@ -1,2 +1,1 @@
-export { ChangedGroup, ChangedTerms } from './ChangedTerms.tsx';
 export { CommissionsTab } from './CommissionsTab.tsx';

@@ -115,23 +115,6 @@ test("a link opens a group's form once, and its students bound capacity and dele
   expect(await dialog.count()).toBe(0);
 });
 
-test('a new teacher and a new fee are said to count for what is taught already', async () => {
-  const rate = { commissionType: 'percent', commission: '30' } as const;
-  const hesham = await make.teacher({ name: 'هشام', ...rate });
-  const group = await make.group({ teacherId: hesham.id, monthlyFeeEgp: 500 });
-  const { id: teacherId } = await make.teacher({ name: 'كريم' });
-  await make.row(schema.subjectTeachers, { subjectId: group.subjectId as string, teacherId });
-  await make.enrolment({ groupId: group.id });
-  await open(`/groups?edit=${group.id}`);
-  await pick('المدرس', 'كريم');
-  await dialog.getByText(/هتتحسب هي كمان لـ .*كريم.*، مش لـ .*هشام/).waitFor();
-  await dialog.getByText(/هشام.*: نسبة من إيراد المجموعة .*30%/).waitFor();
-  await pick('المدرس', 'هشام');
-  await dialog.getByText('هتتحسب هي كمان').waitFor({ state: 'detached' });
-  await dialog.getByLabel('الاشتراك الشهري للطالب').fill('600');
-  await dialog.getByText(/هتتحسب هي كمان بالاشتراك الجديد: 600 جنيه.*500 جنيه/).waitFor();
-});
-
 test('a filter narrows the list until its last group is gone, and the chosen view is kept', async () => {
   const teacher = await make.teacher({ name: 'هالة منصور' });
   await make.group({ name: 'لغات', teacherId: teacher.id });

@@ -3,7 +3,6 @@ import type { Teacher } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import type { FormState } from '../../shell/data/form.ts';
 import { Field, FieldRow, Input, PhoneInput, Select } from '../../shell/kit/index.ts';
-import { ChangedTerms } from '../commissions/index.ts';
 import { isRequired, type TeacherValues } from './teacher-values.ts';
 
 const TITLES = ['Dr.', 'Prof.', 'Mr.', 'Ms.'].map(title => ({
@@ -58,12 +57,6 @@ export function TeacherFields({ teacher, form, photo, academicTitle, commission 
             />
           </Field>
         </FieldRow>
-        {teacher && (
-          <ChangedTerms
-            teacher={teacher}
-            terms={{ type: form.values.commissionType, value: form.values.commission ?? 0 }}
-          />
-        )}
       </div>
       {/* Shown first, but last in the document, so that the dialog opens with the focus on the name. */}
       <div className="order-first">{photo}</div>

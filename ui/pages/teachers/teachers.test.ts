@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, api, make, dialog, button, choose, pick } = await startScreens();
+const { ground, page, open, api, make, dialog, button, choose } = await startScreens();
 const told = (text: string) => page.getByText(text).first().waitFor();
 
 const card = (name: string) => page.getByRole('article').filter({ hasText: name });
@@ -114,20 +114,6 @@ test('before a teacher who was paid is deleted, the lost payments are named, and
   await question.getByRole('button', { name: 'أرشفة بدل الحذف' }).click();
   await told('اتنقل للأرشيف');
   expect(await api.commissions.listEntries({ teacherId: id })).toHaveLength(2);
-});
-
-test('new terms are said to count for the days already taught', async () => {
-  const rate = { commissionType: 'percent', commission: '25' } as const;
-  const { id: teacherId } = await make.teacher({ name: 'كريم صالح', ...rate });
-  await make.enrolment({ groupId: (await make.group({ teacherId })).id });
-  await open('/teachers');
-  await choose(card('كريم صالح'), 'تعديل');
-  await pick('العمولة', 'مبلغ ثابت للحصة');
-  await dialog
-    .getByText(/هي كمان بالنظام الجديد: مبلغ ثابت للحصة .*25 جنيه.*نسبة من إيراد المجموعة .*25%/)
-    .waitFor();
-  await pick('العمولة', 'من غير عمولة');
-  await dialog.getByText('من غير عمولة مش هيبقى فيه سجل تصلّحه').waitFor();
 });
 
 test("an imported teacher's profile is saved without an e-mail, and says that a rate without a type pays nothing", async () => {

@@ -15,7 +15,6 @@ import {
   useConfirm,
 } from '../../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
-import { ChangedGroup } from '../../commissions/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
@@ -143,7 +142,6 @@ export function GroupFormDialog({
           />
         </Field>
       </FieldRow>
-      {edited && <ChangedGroup group={edited} values={form.values} />}
       <ScheduleSection form={form} />
       <DeliveryModeSection
         form={form}
