@@ -22,7 +22,6 @@ import { CommissionEntryCard } from './CommissionEntryCard.tsx';
 import { CommissionFigures } from './CommissionFigures.tsx';
 import { sheetOfLedger } from './export.ts';
 import { OtherPeriods } from './OtherPeriods.tsx';
-import { SemesterWarnings } from './SemesterWarnings.tsx';
 import { SettledEarly } from './SettledEarly.tsx';
 import { useLedger } from './useLedger.ts';
 
@@ -98,6 +97,7 @@ export function CommissionsTab() {
           </div>
         </div>
         <p className="muted mt-3 text-sm">{t('reports.commissions.help_text')}</p>
+        <p className="muted mt-1 text-sm">{t('reports.commissions.as_of_today')}</p>
       </Card>
 
       {isReversed(period) && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
@@ -105,7 +105,6 @@ export function CommissionsTab() {
       {ledger && !isUnknown && <SettledEarly {...ledger} onSettle={form.submit} />}
       {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={form.set} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
-      <SemesterWarnings entries={entries} />
       {loading && <LoadingState />}
       {!loading && !error && entries.length === 0 && (
         <Card flush>
