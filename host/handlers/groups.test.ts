@@ -195,45 +195,6 @@ test('a lesson that the calendar names is announced with its own link, and again
   });
 });
 
-test('a corrected passcode goes to all who have the wrong one, and the log keeps neither', async () => {
-  const { id } = await makeOnline({ meetingPassword: 'worng-one' });
-  await enrol(id, { email: 'passcode@family.test' });
-  const lesson = { lessonDate: '2026-03-20', lessonTime: '18:30', meetingUrl: LINK };
-  const send = (sentAt?: string) =>
-    api.groups.sendMeetingLinkNow(id, { ...lesson, sentAt }).catch(error => error);
-  await send();
-  expect((await send()).details).toMatchObject({ told: 1, untold: [] });
-
-  await api.groups.update(id, { meetingPassword: 'right-one' });
-  const { details } = await send();
-  expect(details).toMatchObject({ told: 0, untold: [expect.any(String)] });
-  expect(await send(details.sentAt)).toMatchObject({ reached: 1 });
-  expect(ground.mail.messages.at(-1)?.text).toContain('right-one');
-  expect(ground.whatsApp.messages.at(-1)?.body).toContain('right-one');
-  expect(await query(`select subject from email_log where subject like '%-one%'`)).toEqual([]);
-
-  await api.groups.update(id, { meetingPassword: 'worng-one' }); // back to the first passcode
-  expect((await send()).details).toMatchObject({ told: 0 });
-});
-
-test('a passcode that was sent while the key was away is offered again only if it was corrected', async () => {
-  const { id } = await makeOnline({ meetingPassword: 'without-key' });
-  await enrol(id, { email: 'keyless@family.test' });
-  const lesson = { lessonDate: '2026-03-20', lessonTime: '18:30', meetingUrl: LINK };
-  ground.control.answer('integration-key', { status: 503 });
-  const keyless = await hostOf('owner@alpha.test');
-  const send = (at: typeof api) => at.groups.sendMeetingLinkNow(id, lesson).catch(error => error.details);
-  expect(await send(keyless.api)).toMatchObject({ reached: 1 });
-  await keyless.api.groups.update(id, { meetingPassword: 'corrected' });
-  expect(await send(keyless.api)).toMatchObject({ told: 0 });
-  await keyless.api.groups.update(id, { meetingPassword: 'without-key' });
-  ground.control.answer('integration-key', null);
-  expect(await send(api)).toMatchObject({ told: 1, untold: [] });
-
-  await query(`update email_log set subject = $1 where subject like $1 || ' _'`, [LINK]);
-  expect(await send(api)).toMatchObject({ told: 0 }); // the group had no passcode then
-});
-
 test('a link that was being sent when the power went is sent to the others only', async () => {
   const { id } = await makeOnline();
   for (const name of ['one', 'two', 'three'])
@@ -249,8 +210,12 @@ test('a link that was being sent when the power went is sent to the others only'
   const { code, details } = await send();
   expect([code, details.told, details.untold.length]).toEqual(['ALREADY_SENT', 2, 1]);
   expect(await send(details.sentAt)).toMatchObject({ recipients: 1, reached: 1, missed: [] });
-  const told = ground.mail.messages.map(({ to }) => to).filter(to => to.endsWith('@power.test'));
-  expect(told.sort()).toEqual(['one@power.test', 'three@power.test', 'two@power.test']);
+  const told = () => ground.mail.messages.map(({ to }) => to).filter(to => to.endsWith('@power.test'));
+  expect(told().sort()).toEqual(['one@power.test', 'three@power.test', 'two@power.test']);
+
+  // All have the link: sent again, it goes to everybody, as after a corrected passcode.
+  expect(await send((await send()).details.sentAt)).toMatchObject({ recipients: 3, reached: 3 });
+  expect(told()).toHaveLength(6);
 });
 
 test.each([

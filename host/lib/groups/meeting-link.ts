@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { and, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { addDays, today } from '../../../common/day.ts';
@@ -6,10 +5,8 @@ import { findLink } from '../../../common/link.ts';
 import { scheduledWeekdays, weekdayOf } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
-import { ensureIntegrationKey } from '../control/credential.ts';
 import { asText } from '../input.ts';
 import { assertHHmm, assertIsoDate } from '../lessons/slot.ts';
-import { fingerprint } from '../meetings/integration-tokens.ts';
 import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
 import type { ChannelResult, NotificationRecipient } from '../notifications/notice.ts';
 import { findUnreached } from '../notifications/reached.ts';
@@ -79,8 +76,9 @@ export interface ChosenLesson extends Lesson {
 
 /**
  * For a link that was set too late for the scheduled reminder. Can be called once for each lesson, and again with
- * `sentAt`, for families who don't have the link yet. In the result, `sent` and `failed` count messages, `recipients`
- * and `reached` count students, and `missed` has the names of students whose families weren't reached.
+ * `sentAt`: for the families who don't have the link yet or, if all have it, for everybody. In the result, `sent` and
+ * `failed` count messages, `recipients` and `reached` count students, and `missed` has the names of students whose
+ * families weren't reached.
  */
 export async function sendMeetingLink(
   db: Database,
@@ -97,13 +95,12 @@ export async function sendMeetingLink(
   if (!lesson) throw codedError('NO_SCHEDULE', 'Group has no schedule set');
   const isGroupMeeting = meetingUrl === groupLink;
   const meetingPassword = (isGroupMeeting && group.meetingPassword) || null;
-  const access = await describeAccess(meetingUrl, meetingPassword);
 
   // Before the claim, since the link counts as sent from then on.
   const [students, centerName] = await loadAudience(db, group);
   // In a transaction, so that the outcome is known even if the connection is lost.
   const { id, sentAt, recipients } = await db.transaction(transaction =>
-    claim(transaction, group, { ...lesson, access }, students, chosen?.sentAt),
+    claim(transaction, group, { ...lesson, meetingUrl }, students, chosen?.sentAt),
   );
   const row = and(eq(reminders.id, id), eq(reminders.tenantId, tenantId));
   const { results } = await sendNotification({
@@ -123,7 +120,8 @@ export async function sendMeetingLink(
       minutesUntil: null,
     },
     reference: { type: REFERENCE_TYPE, id },
-    logSubject: access,
+    // Tells later who has the current link.
+    logSubject: meetingUrl,
     // Stops if another desk has started to send it again.
     findCause: async () =>
       db
@@ -149,25 +147,6 @@ export async function sendMeetingLink(
   };
 }
 
-/**
- * Logged in place of the message's subject, to find out later who has the current link and passcode. The log must not
- * reveal the passcode, so it gets a fingerprint.
- */
-async function describeAccess(meetingUrl: string, passcode: string | null) {
-  if (!passcode) return meetingUrl;
-  const mark = (await ensureIntegrationKey()) ? fingerprint(passcode) : '';
-  return `${meetingUrl} ${hintAt(passcode)}${mark}`;
-}
-
-/** Used alone while the centre's key isn't available. A single digit doesn't reveal the passcode. */
-const hintAt = (passcode: string) => createHash('sha256').update(passcode).digest('hex').slice(0, 1);
-
-function isSameAccess(one: string, other: string) {
-  const [[link, mark = ''], [otherLink, otherMark = '']] = [one.split(' '), other.split(' ')];
-  const [shorter = '', longer = ''] = [mark, otherMark].sort();
-  return link === otherLink && (shorter ? longer.startsWith(shorter) : !longer);
-}
-
 const loadAudience = (db: Database, { id, tenantId }: Group) =>
   Promise.all([loadEnrolledRecipients(db, tenantId, id), loadCenterName(db, tenantId)]);
 
@@ -189,7 +168,6 @@ function findAnchorOccurrence(group: Group): Lesson | null {
 interface Claim {
   id: string;
   sentAt: Date;
-  /** The students who don't have the current link and passcode yet. */
   recipients: NotificationRecipient[];
 }
 
@@ -200,16 +178,14 @@ interface Claim {
 async function claim(
   db: Database,
   group: Group,
-  lesson: Lesson & { access: string },
+  lesson: Lesson & { meetingUrl: string },
   students: NotificationRecipient[],
   lastSentAt?: string,
 ): Promise<Claim> {
   const { id: groupId, tenantId } = group;
-  const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, access } = lesson;
+  const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, meetingUrl } = lesson;
   const findUntold = (id: string) =>
-    findUnreached(db, tenantId, { type: REFERENCE_TYPE, id }, students, sent =>
-      isSameAccess(sent ?? '', access),
-    );
+    findUnreached(db, tenantId, { type: REFERENCE_TYPE, id }, students, sent => sent === meetingUrl);
   const inProgress = { statusSummary: 'in_progress', sentAt: now() };
   const claimed = await findOrAdd(
     async () => {
@@ -250,7 +226,8 @@ async function claim(
         .onConflictDoNothing()
         .returning(),
   );
-  return { ...claimed, recipients: await findUntold(claimed.id) };
+  const untold = await findUntold(claimed.id);
+  return { ...claimed, recipients: untold.length ? untold : students };
 }
 
 function tally(results: ChannelResult[]) {

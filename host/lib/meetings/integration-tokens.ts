@@ -1,4 +1,4 @@
-import { createCipheriv, createDecipheriv, createHmac, randomBytes } from 'node:crypto';
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 
 /* A stored secret is `v1.<iv>.<tag>.<ciphertext>` in hexadecimal. The control service reads and writes it too. */
 
@@ -38,9 +38,6 @@ export function decryptToken(wire?: string | null) {
   const decipher = createDecipheriv(CIPHER, key, iv).setAuthTag(tag);
   return Buffer.concat([decipher.update(ciphertext), decipher.final()]).toString('utf8');
 }
-
-/** The same on all the centre's computers. Without the key, nobody can guess the secret from it. */
-export const fingerprint = (secret: string) => createHmac('sha256', readKey()).update(secret).digest('hex');
 
 export function tryDecryptToken(wire?: string | null) {
   try {
