@@ -5,26 +5,12 @@ import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useForm } from '../../../shell/data/form.ts';
 import { useOperation } from '../../../shell/data/operations.ts';
-import {
-  Field,
-  FieldRow,
-  FormDialog,
-  Input,
-  NumberInput,
-  Select,
-  useConfirm,
-} from '../../../shell/kit/index.ts';
+import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
-import {
-  detectScheduleConflicts,
-  findGroupInSameMeeting,
-  getsMeeting,
-  isIncomplete,
-  validateBasics,
-} from './checks.ts';
+import { detectScheduleConflicts, getsMeeting, isIncomplete, validateBasics } from './checks.ts';
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
 import { tellCreated, tellUpdated } from './outcome.ts';
 import { tellConflicts } from './refusals.ts';
@@ -57,7 +43,6 @@ export function GroupFormDialog({
 }: GroupFormDialogProps) {
   const t = useVerticalT();
   const branchId = useInitialBranch();
-  const confirm = useConfirm();
   const navigate = useNavigate();
   const edited = asCopy ? undefined : source;
   const isNew = !edited;
@@ -68,20 +53,11 @@ export function GroupFormDialog({
   async function save(record: GroupRecord, changes: Partial<GroupRecord>) {
     const others = groups.filter(({ id }) => id !== edited?.id);
     const semester = [...semesters, source?.semester].find(term => term?.id === record.semesterId);
-    const group = { ...record, semester };
-    const conflicts = detectScheduleConflicts(group, others, edited);
+    const conflicts = detectScheduleConflicts({ ...record, semester }, others, edited);
     if (conflicts.length > 0) {
       tellConflicts(conflicts, t);
       return false;
     }
-    const isAnotherMeeting = isNew || 'meetingUrl' in changes || 'scheduleJson' in changes;
-    const shared = isAnotherMeeting && findGroupInSameMeeting(group, others);
-    const question = {
-      title: t('groups.conflicts.meeting_shared', { name: shared ? shared.name : '' }),
-      body: t('groups.conflicts.meeting_shared_body'),
-      confirmText: t('common.save'),
-    };
-    if (shared && !(await confirm(question))) return false;
     return edited ? api.groups.update(edited.id, changes) : api.groups.create(record);
   }
 
@@ -143,11 +119,7 @@ export function GroupFormDialog({
         </Field>
       </FieldRow>
       <ScheduleSection form={form} />
-      <DeliveryModeSection
-        form={form}
-        stored={source && valuesOf(source)}
-        getsMeeting={getsMeeting(record, isZoomConnected)}
-      />
+      <DeliveryModeSection form={form} getsMeeting={getsMeeting(record, isZoomConnected)} />
       <FieldRow>
         {form.values.deliveryMode !== 'online' && (
           <Field label={t('groups.form.location_label')} hint={t('groups.form.location_help')}>

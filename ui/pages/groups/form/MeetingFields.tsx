@@ -4,28 +4,19 @@ import { openInBrowser } from '../../../shell/data/browser.ts';
 import type { FormState } from '../../../shell/data/form.ts';
 import { useAction } from '../../../shell/data/operations.ts';
 import { Button, Field, FieldRow, Input, LinkInput, NumberInput, Select } from '../../../shell/kit/index.ts';
-import {
-  leftover,
-  minutesUntilNextLesson,
-  REMINDER_MARGIN_MINUTES,
-  USUAL_LEAD_MINUTES,
-  withLink,
-} from './meeting.ts';
+import { minutesUntilNextLesson, REMINDER_MARGIN_MINUTES, USUAL_LEAD_MINUTES, withLink } from './meeting.ts';
 import type { GroupValues } from './values.ts';
 import { groupTimes } from './week.ts';
 
 export interface MeetingFieldsProps {
   form: FormState<GroupValues>;
-  /** Of the group that is edited or copied. */
-  stored?: GroupValues;
   /** Saving creates a Zoom meeting. */
   getsMeeting: boolean;
 }
 
-export function MeetingFields({ form, stored, getsMeeting }: MeetingFieldsProps) {
+export function MeetingFields({ form, getsMeeting }: MeetingFieldsProps) {
   const t = useVerticalT();
   const { values, bind, set } = form;
-  const leftoverField = leftover(values, stored);
   const link = values.meetingUrl.trim();
   const test = useAction(openInBrowser);
   const testButton = /^https?:\/\//i.test(link) && (
@@ -77,7 +68,6 @@ export function MeetingFields({ form, stored, getsMeeting }: MeetingFieldsProps)
           />
         </Field>
       </FieldRow>
-      {leftoverField && <p className="banner tone-warning">{t(`groups.form.leftover_${leftoverField}`)}</p>}
       {link && <CutoffHint values={values} />}
       <Field
         label={t('groups.form.lead_time_override_label')}

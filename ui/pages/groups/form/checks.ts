@@ -2,7 +2,6 @@ import { timeToMinutes, type WeeklyLesson, weeklyLessons } from '../../../../com
 import type { Group, Semester } from '../../../../db/schema/index.ts';
 import { differ } from '../../../shell/data/changes.ts';
 import type { Message } from '../../../shell/data/errors.ts';
-import { meetingOf } from './meeting.ts';
 import type { GroupRecord, GroupValues } from './values.ts';
 
 /** Keyed by form field. */
@@ -80,10 +79,6 @@ export const detectScheduleConflicts = (
     )
     .filter(({ lessons }) => lessons.length > 0);
 
-/** The first other group that uses the same online meeting at the same time. */
-export const findGroupInSameMeeting = (group: Scheduled, others: readonly OtherGroup[]) =>
-  others.find(other => findClashes(group, other, 'meeting').length > 0);
-
 /** The other group's lessons that conflict with one of the group's own, whose time is `at`. */
 function findClashes(group: Scheduled, other: OtherGroup, over: keyof typeof CONFLICTS) {
   if (!other.semesterId || !mayCoincide(group.semester, other.semester)) return [];
@@ -110,11 +105,6 @@ const roomOf = ({ deliveryMode, location }: WeeklyLesson) =>
 
 const sameRoom = (a: WeeklyLesson, b: WeeklyLesson) => Boolean(roomOf(a)) && roomOf(a) === roomOf(b);
 
-const linkOf = ({ deliveryMode, meetingUrl }: WeeklyLesson) =>
-  deliveryMode !== 'offline' && meetingUrl ? meetingOf(meetingUrl) : undefined;
-
-const sameMeeting = (a: WeeklyLesson, b: WeeklyLesson) => Boolean(linkOf(a)) && linkOf(a) === linkOf(b);
-
 type IsConflict = (group: Scheduled, other: Scheduled, own: WeeklyLesson, theirs: WeeklyLesson) => boolean;
 
 /** Teachers are compared across branches, but rooms only within one: each branch can have a "Room 1". */
@@ -122,5 +112,4 @@ const CONFLICTS = {
   teacher: (group, other) => Boolean(group.teacherId) && group.teacherId === other.teacherId,
   location: (group, other, own, theirs) =>
     (!group.branchId || !other.branchId || group.branchId === other.branchId) && sameRoom(own, theirs),
-  meeting: (_group, _other, own, theirs) => sameMeeting(own, theirs),
 } satisfies Record<string, IsConflict>;

@@ -3,8 +3,8 @@ import type { ScheduledGroup } from '../../../../common/schedule.ts';
 import type { Group, Weekday } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { recordAndChanges } from '../../../shell/data/changes.ts';
-import { detectScheduleConflicts, findGroupInSameMeeting, type Scheduled, validateBasics } from './checks.ts';
-import { leftover, minutesUntilNextLesson, withLink } from './meeting.ts';
+import { detectScheduleConflicts, type Scheduled, validateBasics } from './checks.ts';
+import { minutesUntilNextLesson, withLink } from './meeting.ts';
 import { tellUpdated } from './outcome.ts';
 import { type GroupValues, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
 import { editDay, toggleDay } from './week.ts';
@@ -153,18 +153,6 @@ test.each<[string, Partial<GroupValues>, string[]]>([
   expect(conflictsOf(edit, [other], before)).toEqual(kinds);
 });
 
-test.each<[boolean, string, Partial<Group>]>([
-  [true, 'the same Zoom link with a passcode in it', { meetingUrl: 'https://us02web.zoom.us/j/5?pwd=x' }],
-  [false, 'another link', { meetingUrl: 'https://zoom.us/j/6' }],
-  [false, 'the link at another hour', meets(['Sunday'], '12:00', '13:00')],
-  [false, 'the link of a group that no longer needs it', { deliveryMode: 'offline' }],
-])('is it %s that two groups share a meeting by %s', (isShared, _, change) => {
-  const online = { deliveryMode: 'online', meetingUrl: 'https://zoom.us/j/5' } as const;
-  const other = { ...stored, ...meets(['Sunday'], '11:00', '13:00'), hybridDaySettings: null, ...online };
-  const found = findGroupInSameMeeting(toRecord(opened(online)), [{ ...other, ...change }]);
-  expect(Boolean(found)).toBe(isShared);
-});
-
 test('an online group needs a link, unless Zoom gives a new one its meeting', () => {
   const group = toRecord(opened({ deliveryMode: 'online', meetingProvider: 'zoom' }));
   const refusal = 'groups.validation.meeting_url_required';
@@ -172,16 +160,6 @@ test('an online group needs a link, unless Zoom gives a new one its meeting', ()
   expect(faultOf(group, true)).toBeUndefined();
   expect(faultOf({ ...group, meetingId: '5' }, true)).toBe(refusal);
   expect(faultOf({ ...group, meetingProvider: 'teams' }, true)).toBe(refusal);
-});
-
-test.each([
-  ['https://zoom.us/j/1?pwd=x', '1', undefined],
-  ['https://zoom.us/j/2', '1', 'meeting_id'],
-  ['https://zoom.us/j/2', '2', 'meeting_password'],
-  ['https://meet.google.com/abc', '', 'meeting_password'],
-])('with %s and id "%s", what is left of the old meeting is %s', (meetingUrl, meetingId, left) => {
-  const old = { meetingUrl: 'https://zoom.us/j/1', meetingId: '1', meetingPassword: 'old' };
-  expect(leftover({ ...old, meetingUrl, meetingId }, old)).toBe(left);
 });
 
 const hybrid = (mode: 'online' | 'offline') => ({

@@ -19,24 +19,6 @@ export function withLink({ meetingUrl, meetingId }: Meeting, link: string): Meet
   return { meetingUrl: link, meetingId: (follows && extractZoomMeetingId(link)) || meetingId };
 }
 
-/** The same for all links to a meeting: Zoom's can be with or without the passcode. */
-export const meetingOf = (link: string) => extractZoomMeetingId(link) ?? link.trim();
-
-interface Access extends Meeting {
-  meetingPassword: string;
-}
-
-/** The field that still belongs to another meeting, and would be sent to the families with the new link. */
-export function leftover({ meetingUrl, meetingId, meetingPassword }: Access, stored?: Access) {
-  const linked = extractZoomMeetingId(meetingUrl);
-  if (linked && meetingId && meetingId !== linked) return 'meeting_id';
-  const isOtherMeeting =
-    stored?.meetingUrl && meetingUrl && meetingOf(stored.meetingUrl) !== meetingOf(meetingUrl);
-  return isOtherMeeting && meetingPassword && meetingPassword === stored.meetingPassword
-    ? 'meeting_password'
-    : undefined;
-}
-
 /** In this computer's time zone. Undefined without a day or a time. */
 export function minutesUntilNextLesson(days: Weekday[], startTime: string, from = now()) {
   const startOn = (offset: number) =>
