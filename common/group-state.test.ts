@@ -13,7 +13,7 @@ test.each<[GroupState, Partial<typeof stored>]>([
   ['open', {}],
   ['open', { capacity: 0, occupancyCount: 9 }],
   ['full', { occupancyCount: 2 }],
-  ['full', { status: 'inactive', closedByBookings: true }], // has a free seat again, but wasn't reopened
+  ['full', { status: 'inactive', closedByBookings: true }],
   ['archived', { status: 'inactive' }],
   ['parked', { archivedForVerticalSwitchAt: new Date() }],
 ])('a group is %s with %j', (state, values) => {

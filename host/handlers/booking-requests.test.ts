@@ -327,12 +327,12 @@ describe('one child, one seat', () => {
     });
   });
 
-  test('a group that staff switched off in an earlier version stays off, unless it had been full', async () => {
+  test('a group that staff switched off in an earlier version stays off, unless it is full', async () => {
     const half = await make.earlier.groupSwitchedOff({ capacity: 3 }); // with one student
     const full = await make.earlier.groupSwitchedOff({ capacity: 3 });
     const leaving = await make.enrolment({ groupId: half.id });
     const left = await make.enrolment({ groupId: full.id });
-    await make.earlier.enrolmentWithoutEnd({ groupId: full.id });
+    await make.enrolment({ groupId: full.id });
     const running = async () => (await api.groups.list({ asShown: true })).map(({ id }) => id);
     expect(await running()).toContain(full.id);
     expect(await running()).not.toContain(half.id);

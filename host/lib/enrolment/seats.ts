@@ -1,4 +1,4 @@
-import { and, countDistinct, eq, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, eq, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
@@ -31,29 +31,22 @@ export const lockGroups = (transaction: Database, ctx: Caller, ids: string[]): P
     .for('no key update') // others can still add rows that refer to the group
     .execute(); // sends it at once, so that the next query waits for the lock
 
+/** `extra` are priority seats above the capacity. */
+export const hasFreeSeat = (db: Database, ctx: Caller, extra: SQLWrapper = sql`0`) =>
+  or(eq(groups.capacity, 0), sql`${groups.capacity} + ${extra} > ${countSeated(db, ctx, groups.id)}`);
+
 /**
- * Whether a group is inactive because a booking took its last seat. Such a group has no `archivedAt`. Groups that staff
- * archived in earlier versions have none either, so there must also be as many students as seats, including those who
- * have left.
+ * Whether a group is inactive because a booking took its last seat. Such a group has no `archivedAt`, and neither have
+ * those that staff archived in earlier versions, so it must also be full.
  */
-export function isClosedByBookings(db: Database, ctx: Caller) {
-  const { status, archivedAt, capacity } = groups;
-  const had = db
-    .select({ count: countDistinct(subscriptions.studentId) })
-    .from(subscriptions)
-    .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.groupId, groups.id)));
-  return sql<boolean>`(${status} = 'inactive' and ${archivedAt} is null and ${capacity} > 0 and ${capacity} <= (${had}))`;
-}
+export const isClosedByBookings = (db: Database, ctx: Caller) =>
+  sql<boolean>`(${groups.status} = 'inactive' and ${groups.archivedAt} is null and not ${hasFreeSeat(db, ctx)})`;
 
 /** The groups that have lessons, including those that are closed because they are full. */
 export const runningGroups = (db: Database, ctx: Caller) =>
   and(inUse(ctx, groups), or(eq(groups.status, 'active'), isClosedByBookings(db, ctx)));
 
 export const bookableGroups = (ctx: Caller) => and(inUse(ctx, groups), eq(groups.status, 'active'));
-
-/** `extra` are priority seats above the capacity. */
-export const hasFreeSeat = (db: Database, ctx: Caller, extra: SQLWrapper = sql`0`) =>
-  or(eq(groups.capacity, 0), sql`${groups.capacity} + ${extra} > ${countSeated(db, ctx, groups.id)}`);
 
 /** Runs `work`, which frees seats, and then reopens the groups that had closed because they were full. */
 export async function freeingSeats<T>(
