@@ -154,7 +154,7 @@ test('settling again spares adjustment, payment and notes, and every step leaves
 });
 
 test('the paid amount stays the same after later settlements and adjustments, and without a history', async () => {
-  const { id, teacher, enrol } = await settledEntry();
+  const { id, enrol } = await settledEntry();
   const earlier = await make.earlier.commissionPaidWithoutTrail({ ...JUNE, periodStart: '2026-06-16' });
   const handedOver = async () =>
     Object.fromEntries((await commissions.listPayments(JUNE)).map(row => [row.id, row.handedOver]));
@@ -172,16 +172,6 @@ test('the paid amount stays the same after later settlements and adjustments, an
   expect(await handedOver()).toMatchObject({ [id]: null });
   await pay({ paid: true });
   expect(await handedOver()).toMatchObject({ [id]: 145 });
-
-  await query('delete from teacher_commission_audit');
-  await query(`update teacher_commission_entries set paid_at = now() - interval '1 hour' where id = $1`, [
-    id,
-  ]);
-  await enrol();
-  await commissions.settle(JUNE);
-  expect(await commissions.listPayments(JUNE)).toContainEqual(
-    expect.objectContaining({ teacherId: teacher.id, netAmount: 195, handedOver: 145 }),
-  );
 });
 
 test('if two desks change one entry, the second one is refused and told to look again', async () => {

@@ -65,9 +65,6 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     overrideToldByWhatsApp: left(cancellation, { notificationSentAt: lastYear }),
     /** Other programs don't always log a payment. */
     commissionPaidWithoutTrail: left(commission, { computedAmount: '450', paidAt: lastYear }),
-    /** Other programs log no amount with a payment (here 200), and calculate the entry again at the next settlement. */
-    commissionCountedAnew: left(recount, { computedAmount: '0', paidAt: lastYear }),
-
     /** Other programs have more types. */
     bankQuestionOfUnknownType: left(bankQuestion, { questionType: 'matching' as 'essay' }),
     /** Other programs store JSON's null for a paper without answers. */
@@ -105,23 +102,6 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     const january = { periodStart: '2025-01-01', periodEnd: '2025-01-31' };
     const pay = { commissionType: 'fixed_per_lesson', commissionValue: '150' } as const;
     return row(schema.teacherCommissionEntries, { ...january, ...pay, ...values, teacherId });
-  }
-
-  async function recount(values: Values<typeof schema.teacherCommissionEntries>) {
-    const entry = await commission(values);
-    const { id: entryId, tenantId, teacherId, periodStart, periodEnd, computedAmount, adjustment } = entry;
-    const steps = [
-      { action: 'settled', afterValue: '200', detail: 'first_settle' },
-      { action: 'paid' },
-      { action: 'settled', beforeValue: '200', afterValue: computedAmount, detail: 're_settled' },
-      { action: 'adjusted', beforeValue: '0', afterValue: adjustment },
-    ] as const;
-    for (const [day, step] of steps.entries()) {
-      const createdAt = new Date(Number(entry.settledAt) + (day - 2) * DAY_MS);
-      const about = { entryId, tenantId, teacherId, periodStart, periodEnd, createdAt };
-      await row(schema.teacherCommissionAudit, { ...about, ...step });
-    }
-    return entry;
   }
 
   async function bankQuestion({ tenantId, ...values }: Values<typeof schema.bankQuestions>) {

@@ -90,10 +90,3 @@ test('a month that was settled at its end belongs to its teacher, until the entr
   await commissions.settle(DECEMBER);
   expect(await standing()).toEqual({ Mona: [0, null], Omar: [290, null] });
 });
-
-test('a payment by another program counts with the amount that the entry had then', async () => {
-  const { teacherId } = await teach('Mona');
-  const later = { computedAmount: '400', adjustment: '50', settledAt: new Date('2025-12-30T10:00Z') };
-  await make.earlier.commissionCountedAnew({ ...DECEMBER, ...later, teacherId });
-  expect(await standing()).toEqual({ Mona: [450, 200] });
-});

@@ -1,4 +1,4 @@
-import { and, desc, eq, gte, inArray, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
+import { and, eq, gte, inArray, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
 import { round2 } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
@@ -9,7 +9,6 @@ import type { Period } from './months.ts';
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
 
 type Amounts = Pick<TeacherCommissionEntry, 'computedAmount' | 'adjustment'>;
-type Step = Pick<typeof audit.$inferSelect, 'action' | 'beforeValue' | 'afterValue' | 'createdAt'>;
 
 export const overlapping = ({ periodStart, periodEnd }: Period) =>
   and(lte(entries.periodStart, periodEnd), gte(entries.periodEnd, periodStart));
@@ -25,7 +24,7 @@ export async function readPayments(db: Database, ctx: Caller, which: SQL | undef
     .from(entries)
     .where(and(wanted, isNotNull(paidAt)));
   const groupIds = sql<string[] | null>`jsonb_path_query_array(${entries.lineItems}, '$[*].groupId')`;
-  const { entryId, action, beforeValue, afterValue, createdAt } = audit;
+  const { entryId, action, afterValue, createdAt } = audit;
   const [found, steps] = await Promise.all([
     db
       .select({
@@ -39,33 +38,20 @@ export async function readPayments(db: Database, ctx: Caller, which: SQL | undef
       .where(wanted)
       .orderBy(periodStart, periodEnd, teachers.name),
     db
-      .select({ entryId, action, beforeValue, afterValue, createdAt })
+      .select({ entryId, afterValue })
       .from(audit)
-      .where(and(ofTenant(ctx, audit), inArray(entryId, paid)))
-      .orderBy(desc(createdAt)),
+      .where(and(ofTenant(ctx, audit), eq(action, 'paid'), inArray(entryId, paid)))
+      .orderBy(createdAt), // a later payment replaces the amount of an earlier one
   ]);
-  const trailOf = Map.groupBy(steps, step => step.entryId);
+  const paidOf = new Map(steps.map(step => [step.entryId, step.afterValue]));
   return found.map(({ entry, amounts, ...more }) => ({
     ...entry,
     ...more,
     netAmount: netOf(amounts),
-    /** What the teacher was given; null if the entry is unpaid. */
-    handedOver: entry.paidAt && readHandedOver(entry.paidAt, amounts, trailOf.get(entry.id) ?? []),
+    /** What the teacher was given; null if the entry is unpaid. Other programs don't store the amount. */
+    handedOver: entry.paidAt && Number(paidOf.get(entry.id) ?? netOf(amounts)),
   }));
 }
 
 export const netOf = ({ computedAmount, adjustment }: Amounts) =>
   round2(Number(computedAmount) + Number(adjustment));
-
-/** `trail` has the newest step first. */
-function readHandedOver(paidAt: Date, amounts: Amounts, trail: Step[]) {
-  const payment = trail.find(({ action }) => action === 'paid');
-  if (payment?.afterValue) return Number(payment.afterValue);
-  // Other programs may store a payment without its amount, or no step at all. Then the amount of that time counts.
-  const since = trail.filter(({ createdAt }) => createdAt > (payment?.createdAt ?? paidAt));
-  const valueThen = (action: Step['action']) => since.findLast(step => step.action === action)?.beforeValue;
-  return netOf({
-    computedAmount: valueThen('settled') ?? amounts.computedAmount,
-    adjustment: valueThen('adjusted') ?? amounts.adjustment,
-  });
-}
