@@ -1,12 +1,12 @@
 import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { CommissionEntry, CommissionPayment } from '../../../host/handlers/commissions.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
+import { isolated } from '../../shell/display/format.ts';
 import { Button, IconButton, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
 import { CommissionDetails } from './CommissionDetails.tsx';
 import { HandedOver } from './HandedOver.tsx';
 import { useReportMoney } from './money.ts';
-import { useTermsText } from './terms.ts';
 import type { EntryActions } from './useLedger.ts';
 
 interface CommissionEntryCardProps {
@@ -91,8 +91,7 @@ export function CommissionEntryCard({ entry, payment, actions, isOpen, onToggle 
 }
 
 function Earner({ teacherName, warnings, commissionType, commissionValue }: CommissionEntry) {
-  const { t } = useLanguage();
-  const termsText = useTermsText();
+  const t = useVerticalT();
   return (
     <div className="min-w-52 flex-1">
       <div className="flex items-center gap-2">
@@ -107,9 +106,17 @@ function Earner({ teacherName, warnings, commissionType, commissionValue }: Comm
           </span>
         )}
       </div>
-      <p className="muted text-sm">{termsText({ type: commissionType, value: commissionValue })}</p>
+      <p className="muted text-sm">{describeTerms(commissionType, commissionValue, t)}</p>
     </div>
   );
+}
+
+/** Such as "% of group revenue (25%)". */
+function describeTerms(type: string, value: number, t: VerticalT) {
+  // Marked as left-to-right: an Arabic page would show "%25".
+  if (type === 'percent') return `${t('teachers.form.commission_type_percent')} \u2066(${value}%)\u2069`;
+  if (type !== 'fixed_per_lesson') return type;
+  return `${t('teachers.form.commission_type_fixed')} ${isolated(`(${value} ${t('billing.currency_egp')})`)}`;
 }
 
 const Amount = ({ label, children }: { label: string; children: ReactNode }) => (
