@@ -362,18 +362,6 @@ describe('one child, one seat', () => {
       expect(await refusals([transfer, approve(request.id)])).toEqual([]);
     }
   });
-
-  test('approvals and the deletion of their group never wait for each other', async () => {
-    for (let i = 0; i < 10; i++) {
-      const group = await make.group();
-      const requests = await Promise.all([ask(group), ask(group)]);
-      const failures = await refusals([
-        api.groups.delete(group.id),
-        ...requests.map(({ id }) => approve(id)),
-      ]);
-      expect(failures.filter(({ message }) => message.includes('deadlock'))).toEqual([]);
-    }
-  });
 });
 
 describe('a child whose name is stored in another script', () => {

@@ -28,16 +28,7 @@ import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, assertOwnReferences, inUse, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
-const {
-  bookingRequests: requests,
-  branches,
-  groups,
-  semesters,
-  subjects,
-  subjectTeachers,
-  subscriptions,
-  teachers,
-} = schema;
+const { branches, groups, semesters, subjects, subjectTeachers, subscriptions, teachers } = schema;
 const rows = ownedRows(groups, 'Group');
 
 export type { GroupInput };
@@ -138,13 +129,6 @@ export const groupOperations = {
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'groups.delete');
     return getDb().transaction(async db => {
-      // Approvals lock their request before the group, so this must too: otherwise both could wait for each other.
-      await db
-        .select({ id: requests.id })
-        .from(requests)
-        .where(and(eq(requests.requestedGroupId, id), ofTenant(ctx, requests)))
-        .orderBy(requests.id)
-        .for('no key update');
       // A student who is being enrolled at this moment is either counted below or refused.
       await db
         .select({ id: subscriptions.id })
