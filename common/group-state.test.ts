@@ -3,7 +3,7 @@ import { type GroupState, groupState, hasSeat, isRunning } from './group-state.t
 
 const stored = {
   status: 'active' as 'active' | 'inactive',
-  closedByBookings: false,
+  archivedAt: null as Date | null,
   archivedForVerticalSwitchAt: null as Date | null,
   capacity: 2,
   occupancyCount: 1,
@@ -13,7 +13,8 @@ test.each<[GroupState, Partial<typeof stored>]>([
   ['open', {}],
   ['open', { capacity: 0, occupancyCount: 9 }],
   ['full', { occupancyCount: 2 }],
-  ['full', { status: 'inactive', closedByBookings: true }],
+  ['full', { status: 'inactive', occupancyCount: 2 }],
+  ['archived', { status: 'inactive', occupancyCount: 2, archivedAt: new Date() }],
   ['archived', { status: 'inactive' }],
   ['parked', { archivedForVerticalSwitchAt: new Date() }],
 ])('a group is %s with %j', (state, values) => {

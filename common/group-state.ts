@@ -1,19 +1,19 @@
 import type { Group } from '../db/schema/academic.ts';
 import { now } from './clock.ts';
 
-type Running = Pick<Group, 'status' | 'archivedForVerticalSwitchAt'> & {
-  /** Inactive because a booking took the last seat, not because staff archived it. */
-  closedByBookings: boolean;
+type StoredState = Pick<Group, 'status' | 'archivedAt' | 'archivedForVerticalSwitchAt' | 'capacity'> & {
+  occupancyCount: number;
 };
-type StoredState = Running & Pick<Group, 'capacity'> & { occupancyCount: number };
 
 /** `parked`: hidden because the centre has switched between school and university. */
 export type GroupState = 'open' | 'full' | 'archived' | 'parked';
 
-export function groupState(group: StoredState): GroupState {
+export function groupState({ status, archivedAt, ...group }: StoredState): GroupState {
   if (group.archivedForVerticalSwitchAt) return 'parked';
-  if (group.status === 'active') return hasSeat(group.capacity, group.occupancyCount) ? 'open' : 'full';
-  return group.closedByBookings ? 'full' : 'archived';
+  const isFull = !hasSeat(group.capacity, group.occupancyCount);
+  if (status === 'active') return isFull ? 'full' : 'open';
+  // A booking of the last seat makes a group inactive too, but only staff's archiving sets the date.
+  return isFull && !archivedAt ? 'full' : 'archived';
 }
 
 /** The columns to store when staff archive a group or take it back. */
@@ -23,8 +23,7 @@ export const withStatus = (status: Group['status'], archivedAt: Date | null = nu
 });
 
 /** Whether its lessons take place. */
-export const isRunning = (group: Running) =>
-  !group.archivedForVerticalSwitchAt && (group.status === 'active' || group.closedByBookings);
+export const isRunning = (group: StoredState) => ['open', 'full'].includes(groupState(group));
 
 /** A capacity of 0 means no limit. */
 export const hasSeat = (capacity: number, taken: number) => !capacity || taken < capacity;

@@ -7,7 +7,6 @@ import {
   bookableGroups,
   countSeated,
   freeingSeats,
-  isClosedByBookings,
   lockGroups,
   runningGroups,
 } from '../lib/enrolment/seats.ts';
@@ -69,7 +68,6 @@ export const groupOperations = {
         semester: null,
         branch: null,
         occupancyCount: 0,
-        closedByBookings: false,
       };
     });
     return { ...created, ...(withoutMeeting && { withoutMeeting }) };
@@ -171,7 +169,6 @@ async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter =
       semester: { id, name, startDate, endDate },
       branch: { id: branches.id, name: branches.name },
       occupancyCount: countSeated(db, ctx, groups.id),
-      closedByBookings: isClosedByBookings(db, ctx),
     })
     .from(groups)
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))

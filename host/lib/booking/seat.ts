@@ -25,8 +25,7 @@ export async function bookSeat(transaction: Database, ctx: Caller, booking: Book
   const { groupId, studentId } = wanted;
   const { enrolment } = await takeSeat(transaction, ctx, wanted, async ({ group, ...seats }) => {
     // In an archived, hidden or past group, nobody would see the student.
-    const state = group && { ...group, ...seats };
-    if (state && !isRunning(state)) throw groupGone('group_takes_nobody');
+    if (group && !isRunning({ ...group, occupancyCount: seats.taken })) throw groupGone('group_takes_nobody');
     if (seats.lastDay && seats.lastDay < today()) throw groupGone('term_over');
     if (group && hasSeat(group.capacity, seats.taken)) return; // saves the queries for priority seats
     const asked = { tenantId: requireTenant(ctx), groupId, studentId };

@@ -39,7 +39,7 @@ export const hasFreeSeat = (db: Database, ctx: Caller, extra: SQLWrapper = sql`0
  * Whether a group is inactive because a booking took its last seat. Such a group has no `archivedAt`, and neither have
  * those that staff archived in earlier versions, so it must also be full.
  */
-export const isClosedByBookings = (db: Database, ctx: Caller) =>
+const isClosedByBookings = (db: Database, ctx: Caller) =>
   sql<boolean>`(${groups.status} = 'inactive' and ${groups.archivedAt} is null and not ${hasFreeSeat(db, ctx)})`;
 
 /** The groups that have lessons, including those that are closed because they are full. */
@@ -82,7 +82,6 @@ export async function freeingSeats<T>(
 export interface Seating {
   /** Undefined if the centre has no such group. */
   group: Group | undefined;
-  closedByBookings: boolean;
   taken: number;
   /** The last day of the group's term. */
   lastDay: string | null;
@@ -135,7 +134,6 @@ async function readSeats(db: Database, ctx: Caller, { groupId, studentId }: NewE
   const his = and(seatedIn(ctx, groupId), eq(subscriptions.studentId, studentId));
   const [seats] = await db
     .select({
-      closedByBookings: isClosedByBookings(db, ctx),
       taken: countSeated(db, ctx, groupId),
       isSeated: sql<boolean>`${db.$count(subscriptions, his)} > 0`,
       lastDay: semesters.endDate,
@@ -143,5 +141,5 @@ async function readSeats(db: Database, ctx: Caller, { groupId, studentId }: NewE
     .from(groups)
     .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .where(and(eq(groups.id, groupId), ofTenant(ctx, groups)));
-  return seats ?? { closedByBookings: false, taken: 0, isSeated: false, lastDay: null };
+  return seats ?? { taken: 0, isSeated: false, lastDay: null };
 }

@@ -2,7 +2,7 @@ import { and, desc, eq, sql } from 'drizzle-orm';
 import { CHECKINS_SHOWN } from '../../../common/students.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
-import { countSeated, isClosedByBookings } from '../enrolment/seats.ts';
+import { countSeated } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 
@@ -64,10 +64,10 @@ function readEnrolments(db: Database, ctx: Caller, studentId: string) {
         id: groups.id,
         name: groups.name,
         status: groups.status,
+        archivedAt: groups.archivedAt,
         capacity: groups.capacity,
         archivedForVerticalSwitchAt: groups.archivedForVerticalSwitchAt,
         occupancyCount: countSeated(db, ctx, groups.id),
-        closedByBookings: isClosedByBookings(db, ctx),
       },
       teacher: { id: teachers.id, name: teachers.name },
       subject: { id: subjects.id, name: subjects.name },
