@@ -101,8 +101,7 @@ export const groupOperations = {
     /** Students whose families couldn't be told that the group meets online now. */
     const untold = audience && (await announceSwitch(db, group, audience));
     const latest = await findWithRelations(ctx, id);
-    const isStill = latest.deliveryMode === group.deliveryMode; // another desk may have changed it since
-    return { ...latest, ...(isStill && untold?.length && { untold }) };
+    return { ...latest, ...(untold?.length && { untold }) };
   },
 
   /** If no lesson is given, it is the next one of the weekly schedule. */
