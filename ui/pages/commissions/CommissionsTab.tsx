@@ -22,6 +22,7 @@ import { CommissionEntryCard } from './CommissionEntryCard.tsx';
 import { CommissionFigures } from './CommissionFigures.tsx';
 import { sheetOfLedger } from './export.ts';
 import { OtherPeriods } from './OtherPeriods.tsx';
+import { SemesterWarnings } from './SemesterWarnings.tsx';
 import { SettledEarly } from './SettledEarly.tsx';
 import { useLedger } from './useLedger.ts';
 
@@ -105,6 +106,7 @@ export function CommissionsTab() {
       {ledger && !isUnknown && <SettledEarly {...ledger} onSettle={form.submit} />}
       {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={form.set} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
+      <SemesterWarnings entries={entries} />
       {loading && <LoadingState />}
       {!loading && !error && entries.length === 0 && (
         <Card flush>

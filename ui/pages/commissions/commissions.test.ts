@@ -126,6 +126,28 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await entry.waitFor({ state: 'detached' });
 });
 
+test('groups that earn in a month outside their term are named with the sum, archived or not', async () => {
+  const over = await make.semester({ startDate: '2026-02-01', endDate: '2026-05-31' });
+  const next = await make.semester({ startDate: '2026-07-01', endDate: '2026-09-30' });
+  const earning = { teacherId, monthlyFeeEgp: 500 };
+  const old = await make.group({ ...earning, semesterId: over.id, name: 'ترم أول' });
+  const coming = await make.group({ ...earning, semesterId: next.id, name: 'ترم تاني' });
+  const spring = await make.semester({ startDate: '2026-02-01', endDate: '2026-06-14' });
+  const summer = await make.semester({ startDate: '2026-06-15', endDate: '2026-08-31' });
+  const ended = await make.group({ ...earning, semesterId: spring.id, name: 'ربيع' });
+  const begun = await make.group({ ...earning, semesterId: summer.id, name: 'صيف' });
+  for (const { id } of [old, coming, ended, begun])
+    await make.enrolment({ groupId: id, startDate: '2026-05-01' });
+  await host.api.groups.archive(old.id);
+  await host.api.commissions.settle({ periodStart: '2026-06-01', periodEnd: '2026-06-30' });
+  await openTab();
+  await page.getByText(/عصام.*: 100 جنيه \(.*ترم أول.*ترم تاني.*\)/).waitFor();
+  await page.getByText(/عصام.*: 100 جنيه \(.*ربيع.*صيف.*\)/).waitFor();
+  await button('الشهر ده').click();
+  await button('احتساب').click();
+  await page.getByText(/عصام.*: 100 جنيه \(.*ترم أول.*ربيع.*\)/).waitFor();
+});
+
 test("a teacher sees nothing of his colleagues' pay", async () => {
   await make.teacher({ name: 'نور', commissionType: 'percent', commission: '10' });
   await host.api.commissions.settle({ periodStart: '2026-06-01', periodEnd: '2026-06-30' });

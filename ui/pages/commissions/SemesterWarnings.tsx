@@ -1,0 +1,90 @@
+import { sumOf } from '../../../common/sum.ts';
+import type { CommissionLineItem } from '../../../db/schema/index.ts';
+import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { Banner } from '../../shell/kit/index.ts';
+import { useReportMoney } from './money.ts';
+
+type MonthItem = Extract<CommissionLineItem, { kind: 'percent' }>;
+/** Keyed by group id. */
+type Semesters = Map<string, { startDate: string; endDate: string } | null>;
+type Condition = (item: MonthItem, all: MonthItem[], semesters: Semesters) => boolean;
+
+/**
+ * Groups earn for whole months, from a student's enrolment until the group is archived. So when the semester changes,
+ * they can earn for months without lessons, and the old and the new groups for the same month.
+ */
+export function SemesterWarnings({ entries }: { entries: CommissionEntry[] }) {
+  const { data: groups = [] } = useOperation(() => api.groups.listAll(), [], { silent: true });
+  const semesters: Semesters = new Map(groups.map(({ id, semester }) => [id, semester]));
+  return (
+    <>
+      <SemesterWarning
+        text="outside_term"
+        applies={isOutsideSemester}
+        entries={entries}
+        semesters={semesters}
+      />
+      <SemesterWarning text="two_terms" applies={isInTwoSemesters} entries={entries} semesters={semesters} />
+    </>
+  );
+}
+
+interface SemesterWarningProps {
+  text: 'outside_term' | 'two_terms';
+  applies: Condition;
+  entries: CommissionEntry[];
+  semesters: Semesters;
+}
+
+function SemesterWarning({ text, applies, entries, semesters }: SemesterWarningProps) {
+  const t = useVerticalT();
+  const money = useReportMoney();
+  const earners = entries
+    .map(entry => {
+      const all = (entry.lineItems ?? []).filter(item => item.kind === 'percent');
+      return { entry, items: all.filter(item => applies(item, all, semesters)) };
+    })
+    .filter(({ items }) => items.length > 0);
+  if (earners.length === 0) return null;
+  return (
+    <Banner tone="warning">
+      <p>{t(`reports.commissions.${text}`)}</p>
+      <ul className="my-1 list-inside list-disc">
+        {earners.map(({ entry, items }) => (
+          <li key={entry.id}>
+            {t('reports.commissions.outside_term_of', {
+              name: isolated(entry.teacherName),
+              amount: money(sumOf(items, 'contribution')),
+              groups: [...new Set(items.map(item => isolated(item.groupName)))].join(
+                t('common.list_separator'),
+              ),
+            })}
+          </li>
+        ))}
+      </ul>
+      <p>{t(`reports.commissions.${text}_mend`)}</p>
+    </Banner>
+  );
+}
+
+const isOutsideSemester: Condition = ({ groupId, month }, _, semesters) => {
+  const semester = semesters.get(groupId);
+  return !!semester && (month < semester.startDate.slice(0, 7) || semester.endDate.slice(0, 7) < month);
+};
+
+/** True if one semester ends and the next begins in the item's month, and groups of both earn in it. */
+const isInTwoSemesters: Condition = ({ groupId, month }, all, semesters) => {
+  const semester = semesters.get(groupId);
+  const others = all.filter(item => item.month === month).map(item => semesters.get(item.groupId));
+  const follows = (earlier: typeof semester, later: typeof semester) =>
+    !!earlier &&
+    !!later &&
+    earlier.endDate < later.startDate &&
+    earlier.endDate.startsWith(month) &&
+    later.startDate.startsWith(month);
+  return others.some(other => follows(semester, other) || follows(other, semester));
+};
