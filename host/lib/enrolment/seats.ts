@@ -60,7 +60,7 @@ export async function freeingSeats<T>(
   const [, closed] = await together(
     // Locked first. Otherwise a booking could close a group while it still counts the seat that becomes free.
     () => lockGroups(transaction, ctx, groupIds),
-    // Before `work`, which can delete enrolments that `isClosedByBookings` counts.
+    // Before `work`: once a seat is free, they would count as archived by staff.
     () =>
       transaction
         .select({ id: groups.id })
