@@ -188,34 +188,6 @@ test('a family is not asked to pay for a seat that the desk has just given away'
   await pick('المجموعة', 'الأحد (سعة 1) · لأصحاب العضويات بس');
 });
 
-test('an approval without an answer shows its code at the next click', async () => {
-  const group = await make.group();
-  const wish = { subjectId: group.subjectId, requestedGroupId: group.id };
-  await make.row(schema.bookingRequests, { studentName: 'ليلى سمير', parentPhone: '+201212345679', ...wish });
-  await open('/booking-requests');
-  const approve = page
-    .getByRole('row')
-    .filter({ hasText: 'ليلى سمير' })
-    .getByRole('button', { name: 'قبول' });
-  await approve.waitFor();
-  ground.database.breakAt({ at: /commit\0/, loses: 'answer', forGood: true });
-  await approve.click();
-  await page
-    .locator('[data-sonner-toast][data-type=error]')
-    .first()
-    .waitFor()
-    .finally(ground.database.resume);
-  // The request is no longer pending, but its row offers the code that the family needs.
-  await page.reload();
-  const row = page.getByRole('row').filter({ hasText: 'ليلى سمير' });
-  await row.getByText('مقبولة').waitFor();
-  await row.getByRole('button', { name: 'هات كود الحضور' }).click();
-  await row
-    .getByText('كود الحضور')
-    .getByText(/^\w{6}$/)
-    .waitFor();
-});
-
 test('the approval asks which child a name in another script means, and then whose address it is', async () => {
   const { id: requestedGroupId, subjectId } = await make.group();
   const parentPhone = '+201212345671';

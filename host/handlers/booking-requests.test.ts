@@ -634,42 +634,6 @@ describe('approval', () => {
     expect(await seatsOf(group)).toBe(1);
   });
 
-  test('can be resumed by the same user if its answer was lost, and the family gets its code', async () => {
-    const group = await make.group();
-    const { id } = await withEmail(group);
-    ground.database.breakAt({ at: /commit\0/, loses: 'answer', forGood: true });
-    await expect(approve(id)).rejects.toMatchObject({ code: 'OUTCOME_UNKNOWN' });
-    ground.database.resume();
-    ground.mail.messages.length = 0;
-    await expect(approve(id)).rejects.toThrow('Booking request already processed');
-    const first = await approve(id, null, { resumes: true });
-    const { cancelToken } = first;
-    const codes = () => ground.mail.messages.map(({ text }) => text.match(/\b[A-Z0-9]{6}\b/)?.[0]);
-    expect(codes()).toEqual([first.attendanceCode]);
-    const colleague = await hostOf('admin@alpha.test');
-    await expect(colleague.api.bookingRequests.approve(id, null, { resumes: true })).rejects.toThrow(
-      'already processed',
-    );
-
-    // A student who was corrected and transferred meanwhile gets no second record and no second seat.
-    const corrected = { fullName: 'Renamed Meanwhile', parentPhone: '01288880051' };
-    await api.students.update(first.studentId ?? '', corrected);
-    const other = await make.group();
-    const move = { subscriptionId: first.subscriptionId ?? '', targetGroupId: other.id };
-    const { id: subscriptionId, attendanceCode } = await api.subscriptions.transfer(move);
-    expect(await approve(id, null, { resumes: true })).toMatchObject({
-      ...first,
-      subscriptionId,
-      attendanceCode,
-    });
-    expect([await seatsOf(group), await seatsOf(other)]).toEqual([0, 1]);
-    await cancel({ token: cancelToken });
-    expect(await seatsOf(other)).toBe(0);
-    expect(await approve(id, null, { resumes: true }).catch(({ message }) => message)).toContain(
-      'already processed',
-    );
-  });
-
   test('happens once for a request and once for a seat, however many press at once', async () => {
     const group = await make.group({ capacity: 2 });
     const [first, ...others] = [await ask(group), await ask(group), await ask(group)] as const;

@@ -69,7 +69,6 @@ export const bookingRequestOperations = {
     return { ...listed, paymentProofUrl: photo?.paymentProofUrl ?? null };
   },
 
-  /** `resumes` is set if the screen sends the approval again, because the answer was lost. */
   approve: (ctx: SessionContext, approval: Approval) => approveRequest(ctx, approval),
 
   async reject(ctx: SessionContext, { id, note, seen }: Decision & { seen?: SeenRequest }) {

@@ -10,15 +10,15 @@ import { assertTenantOwns } from '../identity/tenant.ts';
 import { sendBookingConfirmationEmail } from '../mail/booking-confirmation.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
 import { codedError, type Reason, refused } from '../reasons.ts';
-import { ofTenant, referredBy } from '../rows.ts';
+import { referredBy } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
 import { together } from '../together.ts';
 import { buildPublicCancelUrl } from './cancellation.ts';
-import { aboutRequest, asStudent, changeRequest, lockRequest, type RequestRow } from './requests.ts';
-import { bookSeat, disableGroupIfFull, findSeatsOf } from './seat.ts';
+import { aboutRequest, asStudent, changeRequest, lockRequest } from './requests.ts';
+import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
-const { bookingRequests: requests, groups, students, subjects, subscriptions, tenants } = schema;
+const { bookingRequests: requests, subjects, subscriptions, tenants } = schema;
 
 type Approved = Awaited<ReturnType<typeof approve>>;
 
@@ -31,7 +31,6 @@ export type Approval = Decision & ApprovalAnswers;
 
 /** Only the screen sends these. Without them, the approval is never refused with a question to staff. */
 export interface ApprovalAnswers {
-  resumes?: boolean;
   /**
    * A stranger who knows the child's name and phone can book with his own email address. If it is stored with the
    * student, the stranger gets the lesson links. So `ask` refuses the approval until staff choose `store` or `leave`.
@@ -84,15 +83,12 @@ export async function approveRequest(ctx: SessionContext, approval: Approval) {
 }
 
 async function approve(transaction: Database, ctx: SessionContext, approval: Approval) {
-  const { id, note, resumes, address, child = 'new' } = approval;
+  const { id, note, address, child = 'new' } = approval;
   const [, request] = await together(
     () => requirePermission(ctx, 'booking_requests.approve', transaction),
     () => lockRequest(transaction, eq(requests.id, id)),
   );
   assertTenantOwns(ctx, request, 'Booking request');
-  if (resumes && request.status === 'approved' && request.reviewedBy === ctx.user.id) {
-    return readOutcome(transaction, ctx, request);
-  }
   if (request.status !== 'pending') throw refused('request_decided', 'Booking request already processed');
 
   const { requestedGroupId: groupId } = request;
@@ -123,27 +119,6 @@ function childAmong(inDoubt: Student[], id: string) {
   if (chosen) return chosen;
   const children = inDoubt.map(({ id, fullName, grade, phone }) => ({ id, fullName, grade, phone }));
   throw codedError('CHILD_UNCONFIRMED', 'Nobody has said who this child is', children);
-}
-
-/** The result of an earlier approval, which was stored but whose answer got lost. */
-async function readOutcome(transaction: Database, ctx: SessionContext, request: RequestRow) {
-  const [seat] = await findSeatsOf(transaction, ctx, request);
-  const [found] = seat
-    ? await transaction
-        .select({ email: students.email, groupName: groups.name })
-        .from(students)
-        .innerJoin(groups, eq(groups.id, seat.groupId))
-        .where(and(ofTenant(ctx, students), eq(students.id, seat.studentId)))
-    : [];
-  return {
-    request,
-    // If the student has no address, staff decided not to use the booking's.
-    email: found?.email ? request.parentEmail : null,
-    studentId: seat?.studentId ?? null,
-    enrolment: seat ?? null,
-    cancelToken: request.cancelToken ?? '',
-    groupName: found?.groupName,
-  };
 }
 
 /** If staff have enrolled the student meanwhile, he keeps that seat, even in a full group. */

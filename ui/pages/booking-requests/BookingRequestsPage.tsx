@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { useUser } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -15,7 +14,6 @@ import { PaymentDialog } from './PaymentDialog.tsx';
 import { ProofViewer } from './ProofViewer.tsx';
 import { RejectDialog } from './RejectDialog.tsx';
 import { RequestFigures } from './RequestFigures.tsx';
-import { isUnsure, loadUnsure } from './unsure.ts';
 import { useApproval } from './useApproval.ts';
 
 const FILTERS = ['all', 'pending', 'approved', 'rejected', 'cancelled'] as const;
@@ -33,17 +31,12 @@ const searchIn = (request: ListedRequest) =>
     request.paymentReference,
   ].join(' ');
 
-/**
- * With `pending`, only the requests that need a decision, and those whose family hasn't got its code. Requests that are
- * `shown` stay on the page after a decision, so their new status is loaded too.
- */
-async function load(pending: boolean, userId: string | undefined, shown: ListedRequest[]) {
-  const [listed, counts, unsure] = await Promise.all([
+/** Requests that are `shown` stay on the page after a decision, so their new status is loaded too. */
+async function load(pending: boolean, shown: ListedRequest[]) {
+  const [requests, counts] = await Promise.all([
     api.bookingRequests.list({ pending }),
     api.bookingRequests.countByStatus(),
-    pending ? loadUnsure(userId) : [],
   ]);
-  const requests = [...unsure, ...listed];
   const ids = new Set(requests.map(({ id }) => id));
   const left = shown.filter(({ id }) => !ids.has(id));
   const decided = await Promise.all(left.map(readDecision));
@@ -57,7 +50,6 @@ const readDecision = async (request: ListedRequest) =>
 
 export default function BookingRequestsPage() {
   const t = useVerticalT();
-  const user = useUser();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
   const [rejectedId, setRejectedId] = useState<string>();
   const [paidId, setPaidId] = useState<string>();
@@ -66,7 +58,7 @@ export default function BookingRequestsPage() {
   const pending = filter === 'pending';
   /** The requests that were loaded last with the same `pending`. */
   const shown = useRef<ListedRequest[]>([]);
-  const loaded = useOperation(() => load(pending, user?.id, shown.current), [pending, user], {
+  const loaded = useOperation(() => load(pending, shown.current), [pending], {
     failed: 'booking_requests.toast.load_failed',
     silent: true,
     keepPrevious: true,
@@ -76,7 +68,7 @@ export default function BookingRequestsPage() {
   const requests = loaded.data?.pending && !pending ? undefined : loaded.data?.requests;
   const list = useList(requests, {
     searchIn,
-    filter: request => filter === 'all' || request.status === filter || (pending && isUnsure(request)),
+    filter: request => filter === 'all' || request.status === filter,
     pageSize: 10,
     inPlace: filter,
   });

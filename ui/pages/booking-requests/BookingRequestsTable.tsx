@@ -8,7 +8,6 @@ import { Button, CopyButton, Ltr, Table } from '../../shell/kit/index.ts';
 import { describeAnswers, type Questions } from './answers.ts';
 import { PaymentBadge, RequestStatusBadge } from './badges.tsx';
 import { amountOf, methodOf } from './payment.ts';
-import { isUnsure } from './unsure.ts';
 import type { Approval } from './useApproval.ts';
 
 const COLUMNS = {
@@ -124,7 +123,7 @@ const RequestActions = (props: Actions & { request: ListedRequest }) => (
   </div>
 );
 
-function Outcome({ request, approval: { approve, outcomeOf } }: Actions & { request: ListedRequest }) {
+function Outcome({ request, approval: { outcomeOf } }: Actions & { request: ListedRequest }) {
   const { t } = useLanguage();
   const outcome = outcomeOf(request);
   if (outcome)
@@ -147,12 +146,6 @@ function Outcome({ request, approval: { approve, outcomeOf } }: Actions & { requ
           </p>
         )}
       </>
-    );
-  if (request.status === 'approved' && isUnsure(request))
-    return (
-      <Button size="sm" variant="primary" busy={approve.busyWith(request)} onClick={() => approve(request)}>
-        {t('booking_requests.actions.fetch_code')}
-      </Button>
     );
   if (!request.reviewNote) return '—';
   return (

@@ -6,13 +6,12 @@ import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
-import { refuse, useAction, useIsShown, useOperation } from '../../shell/data/operations.ts';
+import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { refuseIfDecided } from './decided.ts';
 import { approvalBlockedByPayment } from './payment.ts';
-import { isUnsure, markUnsure } from './unsure.ts';
 
 /** Details of a refusal: an e-mail address that staff must confirm, or students who may be the child. */
 type Address = Record<'name' | 'email', string>;
@@ -31,7 +30,6 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
   const { settings, loading } = useCenterSettings();
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
   const confirm = useConfirm();
-  const isShown = useIsShown();
   const [answers, setAnswers] = useState<Record<string, Answer>>({});
   const isBlocked = (request: ListedRequest) =>
     request.status === 'pending' && approvalBlockedByPayment(request, settings);
@@ -40,14 +38,11 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
       const approved = await attempt(request, { address: 'ask', child: 'ask' }).catch(async failure => {
-        if (isUnsure(request) && failure.reason !== 'request_decided') throw failure;
         // Somebody else may have dealt with the request.
         await refuseIfDecided(request).finally(reload);
         throw failure;
       });
       if (!approved) return false;
-      // If the user has left the page, the request is shown with its code on the next visit.
-      markUnsure(request, !isShown());
       setAnswers(last => ({ ...last, [request.id]: approved }));
       onApproved(request);
       return approved;
@@ -66,13 +61,8 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
 
   /** Approves the request, and asks the user what the host can't know. Returns undefined if he cancels. */
   async function attempt(request: ListedRequest, said: Said): Promise<Answer | undefined> {
-    const send = (resumes: boolean) => api.bookingRequests.approve(request.id, null, { ...said, resumes });
     try {
-      return await send(isUnsure(request)).catch((failure: CallFailure) => {
-        if (failure.code !== 'OUTCOME_UNKNOWN') throw failure;
-        markUnsure(request, true);
-        return send(true);
-      });
+      return await api.bookingRequests.approve(request.id, null, said);
     } catch (error) {
       const { code, details } = error as CallFailure;
       if (code !== 'CHILD_UNCONFIRMED' && code !== 'ADDRESS_UNCONFIRMED') throw error;
