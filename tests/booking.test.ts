@@ -273,7 +273,7 @@ test('rejecting a request that a colleague has just approved is refused, and the
   await api.bookingRequests.approve(id);
   await page.getByLabel('السبب').fill('مكرر');
   await button('تأكيد الرفض').click();
-  await page.getByText('الطلب ده اتقبل خلاص، بواسطة').waitFor();
+  await page.getByText('البيانات دي اتغيّرت').waitFor();
   await request.getByText('مقبولة').waitFor();
   expect(await page.getByRole('dialog').count()).toBe(0);
   expect(await api.bookingRequests.get(id)).toMatchObject({ status: 'approved' });

@@ -1,10 +1,9 @@
-import type { CallFailure } from '../../../host/bridge.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
-import { refuseIfDecided, seenOf } from './decided.ts';
+import { seenOf } from './decided.ts';
 
 interface RejectDialogProps {
   request: ListedRequest;
@@ -17,13 +16,7 @@ export function RejectDialog({ request, onSaved, onClose }: RejectDialogProps) {
   const form = useForm({
     initial: { reason: '' },
     rules: ({ reason }) => ({ reason: !reason.trim() && 'booking_requests.validation.reason_required' }),
-    save: ({ reason }) =>
-      api.bookingRequests
-        .reject(request.id, reason.trim(), seenOf(request))
-        .catch(async (failure: CallFailure) => {
-          if (failure.reason === 'changed_since_seen') await refuseIfDecided(request).finally(onSaved);
-          throw failure;
-        }),
+    save: ({ reason }) => api.bookingRequests.reject(request.id, reason.trim(), seenOf(request)),
     done: 'booking_requests.toast.rejected',
     failed: 'booking_requests.toast.reject_failed',
     close: onClose,

@@ -10,7 +10,6 @@ import { refuse, useAction, useOperation } from '../../shell/data/operations.ts'
 import { isolated } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
-import { refuseIfDecided } from './decided.ts';
 import { approvalBlockedByPayment } from './payment.ts';
 
 /** Details of a refusal: an e-mail address that staff must confirm, or students who may be the child. */
@@ -37,11 +36,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
   const approve = useAction(
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
-      const approved = await attempt(request, { address: 'ask', child: 'ask' }).catch(async failure => {
-        // Somebody else may have dealt with the request.
-        await refuseIfDecided(request).finally(reload);
-        throw failure;
-      });
+      const approved = await attempt(request, { address: 'ask', child: 'ask' });
       if (!approved) return false;
       setAnswers(last => ({ ...last, [request.id]: approved }));
       onApproved(request);
