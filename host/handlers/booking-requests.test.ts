@@ -554,36 +554,6 @@ describe('a prepaid code', () => {
     expect(await rowOf('booking_codes', code)).toMatchObject({ status: 'used', used_count: 1 });
   });
 
-  test('that is used up pays for no second subject, though the same child asks', async () => {
-    const [maths, physics] = [await make.subject(), await make.subject()];
-    const { code } = await makeCode();
-    const wish = { ...family(), paymentMethod: 'booking_code', paymentReference: code };
-    const first = await api.bookingRequests.create({ ...wish, subjectId: maths.id });
-    expect(await api.bookingRequests.create({ ...wish, subjectId: maths.id })).toEqual(first);
-    const second = api.bookingRequests.create({ ...wish, subjectId: physics.id });
-    await expect(second).rejects.toMatchObject({ code: 'BOOKING_CODE_INVALID' });
-  });
-
-  test('gives the same family its attendance code at the next try if the answer was lost', async () => {
-    const [group, code] = [await make.group(), await makeCode()];
-    const child = { ...family(), studentName: 'محمد أنس سمير' };
-    ground.database.breakAt({ at: /commit\0/, loses: 'answer', forGood: true });
-    await expect(payWith(code, group, child)).rejects.toMatchObject({ code: 'OUTCOME_UNKNOWN' });
-    ground.database.resume();
-    const first = await payWith(code, group, child);
-    const [seat] = await query('select attendance_code from subscriptions where group_id = $1', [group.id]);
-    expect(first).toMatchObject({ autoApproved: true, attendanceCode: seat?.attendance_code });
-    expect(await payWith(code, group, child)).toEqual(first);
-    const notices = 'select distinct body from notifications where body like $1';
-    expect(await query(notices, [`%${code.code}%`])).toHaveLength(1);
-    expect(await seatsOf(group)).toBe(1);
-
-    const shorter = payWith(code, group, { ...child, studentName: 'محمد سمير' });
-    await expect(shorter).rejects.toMatchObject({ code: 'STUDENT_ALREADY_ENROLLED_IN_GROUP' });
-    await cancel({ token: first.cancelToken ?? '' });
-    await expect(payWith(code, group, child)).rejects.toMatchObject({ code: 'BOOKING_CODE_INVALID' });
-  });
-
   test('is used once when twenty families want the last seat', async () => {
     const [group, code] = [await make.group({ capacity: 1 }), await makeCode({ maxUses: 20 })];
     const before = await query('select id from students');

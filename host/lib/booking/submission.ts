@@ -8,16 +8,16 @@ import { lockGroups, seatedIn } from '../enrolment/seats.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
 import { codedError, refused } from '../reasons.ts';
-import { assertOwnReferences, fieldsOf, ofTenant } from '../rows.ts';
+import { assertOwnReferences, fieldsOf } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
 import { type Identity, mayBeSameChild } from '../students/same-child.ts';
 import { isBookingOtpRequired, refuseRepeats, spendVerifiedToken } from './gates.ts';
 import { claimUse, findUsableCode } from './prepaid-code.ts';
 import { aboutRequest, asStudent } from './requests.ts';
-import { bookSeat, disableGroupIfFull, findSeatsOf } from './seat.ts';
+import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
-const { activityLog, bookingRequests: requests, groups, students, subjects, subscriptions } = schema;
+const { bookingRequests: requests, groups, students, subjects, subscriptions } = schema;
 const GENDERS = ['male', 'female'] as const;
 const NOTICE = { type: 'booking_request', link: '/booking-requests' } as const;
 
@@ -46,9 +46,6 @@ export type BookingInput = Pick<BookingRequest, 'studentName' | 'parentPhone'> &
 /** The last two are set if the booking was paid with a code, and so approved at once. */
 export type Submitted = BookingRequest & { autoApproved?: true; attendanceCode?: string | null };
 
-/** If these and the code are the same, the family has sent its booking a second time. */
-const REPEATED = ['studentName', 'studentPhone', 'parentPhone', 'subjectId', 'requestedGroupId'] as const;
-
 type Wish = ReturnType<typeof readWish>;
 type Payment = Pick<BookingInput, (typeof PAYMENT_FIELDS)[number]>;
 
@@ -63,18 +60,10 @@ export async function submitRequest(input: BookingInput): Promise<Submitted> {
 
   const wish = readWish(input, tenantId, parentEmail);
   const payment = fieldsOf(input, PAYMENT_FIELDS);
-  if (payment.paymentMethod !== 'booking_code') {
-    await refuseRepeats(db, wish);
-    return queueForReview(wish, payment);
-  }
-  try {
-    await refuseRepeats(db, wish);
-    return await bookWithCode(wish, payment.paymentReference);
-  } catch (error) {
-    const first = await findEarlier(db, wish, payment.paymentReference).catch(() => undefined);
-    if (!first) throw error;
-    return first;
-  }
+  await refuseRepeats(db, wish);
+  return payment.paymentMethod === 'booking_code'
+    ? bookWithCode(wish, payment.paymentReference)
+    : queueForReview(wish, payment);
 }
 
 const lowered = (sent: unknown) => String(sent).trim().toLowerCase();
@@ -169,32 +158,6 @@ async function refuseLookalike(db: Database, groupId: string, child: Identity, s
     .where(and(seatedIn(null, groupId), ne(students.id, student.id)));
   if (others.some(other => mayBeSameChild(other, child)))
     throw refused('booking_by_phone', 'Somebody in this group may be the same child');
-}
-
-/** If the answer to a booking was lost, the family sends it again, and gets the attendance code of the first one. */
-async function findEarlier(db: Database, wish: Wish, typedCode: unknown): Promise<Submitted | undefined> {
-  const code = String(typedCode ?? '').trim();
-  const paidFor = await db
-    .select()
-    .from(requests)
-    .where(
-      and(
-        ofTenant(null, requests),
-        eq(requests.status, 'approved'),
-        eq(requests.paymentMethod, 'booking_code'),
-        eq(requests.paymentReference, code),
-      ),
-    );
-  const first = paidFor.find(request => REPEATED.every(field => request[field] === wish[field]));
-  if (!first) return;
-  const [seat] = await findSeatsOf(db, null, first);
-  if (first.requestedGroupId && !seat) return;
-  const isReported = await db.$count(
-    activityLog,
-    and(ofTenant(null, activityLog), eq(activityLog.resourceId, first.id)),
-  );
-  if (!isReported) await reportCodeBooking(first, code, []);
-  return { ...first, attendanceCode: seat?.attendanceCode ?? null, autoApproved: true };
 }
 
 async function enrol(transaction: Database, seat: Omit<Parameters<typeof bookSeat>[2], 'groupGone'>) {
