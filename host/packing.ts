@@ -9,8 +9,6 @@ import type { AsShown } from './lib/rows.ts';
  */
 export type Rule = readonly string[] | Record<string, never> | ((...args: never[]) => unknown);
 
-const search = (query?: string, only?: AsShown) => (only ? { query, ...only } : query);
-
 /** Methods that aren't listed send their one argument as it is. */
 export const PACKING = {
   activity: { list: {}, listRecent: {} },
@@ -61,13 +59,12 @@ export const PACKING = {
   permissions: { saveRolePermissions: ['role', 'permissionKeys'] },
   questionBanks: { update: ['id', 'patch'] },
   reports: { overview: {}, bySubject: {}, byTeacher: {}, byGroup: {} },
-  search: { global: search },
   semesters: { update: ['id', 'patch'] },
   settings: { sendSmtpTest: ['to'], sendWhatsAppTest: ['to'] },
   shell: { openExternal: ['url'] },
   students: {
     list: {},
-    search,
+    search: (query?: string, only?: AsShown) => (only ? { query, ...only } : query),
     update: ['id', 'patch'],
     delete: (id: string, options?: { force?: boolean }) => (options?.force ? { id, force: true } : id),
     checkDuplicate: {},

@@ -10,7 +10,6 @@ import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { assertOwnReferences, inUse, ofTenant, ownedRows } from '../lib/rows.ts';
-import { shownStudents } from '../lib/students/shown.ts';
 
 const { branches, user: users } = schema;
 const rows = ownedRows(branches, 'Branch');
@@ -93,7 +92,7 @@ export const branchOperations = {
       }
       await rows.update(db, ctx, id, { isArchived: true });
       const [studentsCount, groupsCount] = await Promise.all([
-        db.$count(students, and(shownStudents(db, ctx), eq(students.branchId, id))),
+        db.$count(students, and(inUse(ctx, students), eq(students.branchId, id))),
         db.$count(groups, and(inUse(ctx, groups), eq(groups.branchId, id))),
       ]);
       return { ok: true, studentsCount, groupsCount };

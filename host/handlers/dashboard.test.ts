@@ -85,14 +85,12 @@ test('every figure agrees with the centre that was counted by hand', async () =>
   expect(coming).toMatchObject({ count: 0, changePct: 0 });
 });
 
-test('the dashboard counts whom the lists show: full groups, and parked students who sit in a group', async () => {
-  const parked = await make.student({ archivedForVerticalSwitchAt: new Date() });
+test('the dashboard counts what the lists show: full groups too', async () => {
   const filled = await make.group({ name: 'Filled', capacity: 1, status: 'inactive' });
-  await make.enrolment({ groupId: filled.id, studentId: parked.id });
+  await make.enrolment({ groupId: filled.id });
   const { id: otherMode } = await make.group({ archivedForVerticalSwitchAt: new Date() });
   await make.enrolment({ groupId: otherMode });
   const [plain, shown] = [await api.dashboard.summary(), await api.dashboard.summary({ asShown: true })];
-  expect(shown.totalStudents).toBe(plain.totalStudents + 1);
   expect(shown.totalCapacity).toBe(plain.totalCapacity + 1);
   expect(shown.confirmedCount).toBe(plain.confirmedCount - 2); // also leaves out the archived group Old
   expect(shown.newCount).toBe(plain.newCount - 1);

@@ -8,7 +8,6 @@ import { bookableGroups, runningGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, countWhere, inUse, ofTenant, referredBy } from '../lib/rows.ts';
-import { shownStudents } from '../lib/students/shown.ts';
 
 const { bookingRequests, groups, semesters, students, subjects, subscriptions, teachers } = schema;
 
@@ -68,7 +67,7 @@ const midnightUtc = (day: SQLWrapper) => sql`(${day}::timestamp at time zone 'UT
 
 async function countHeads(ctx: SessionContext, only?: AsShown) {
   const db = getDb();
-  const listed = only?.asShown ? shownStudents(db, ctx) : inUse(ctx, students);
+  const listed = inUse(ctx, students);
   const latestStart = sql`(select max(${semesters.startDate}) from ${semesters} where ${activeSemesters(ctx)})`;
   const perStudent = db
     .select({ enrolments: count().as('enrolments') })

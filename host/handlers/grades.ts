@@ -12,7 +12,6 @@ import {
 } from '../lib/identity/tenant.ts';
 import { register } from '../lib/registry.ts';
 import { fieldsOf, inUse, ofTenant, ownedRows } from '../lib/rows.ts';
-import { shownStudents } from '../lib/students/shown.ts';
 
 /* Students and subjects store their grade level's name, not its id, and keep it if the level is renamed or deleted. */
 
@@ -67,7 +66,7 @@ async function countHolders(ctx: SessionContext, { id, name }: Grade) {
   const db = getDb();
   const [namesakes, ofStudents, ofSubjects] = await Promise.all([
     db.$count(grades, and(ofTenant(ctx, grades), eq(grades.name, name), ne(grades.id, id))),
-    db.$count(students, and(shownStudents(db, ctx), eq(students.grade, name))),
+    db.$count(students, and(inUse(ctx, students), eq(students.grade, name))),
     db.$count(subjects, and(inUse(ctx, subjects), eq(subjects.level, name))),
   ]);
   return namesakes ? { students: 0, subjects: 0 } : { students: ofStudents, subjects: ofSubjects };

@@ -74,15 +74,14 @@ test('groups show how full and how well attended they are, uncapped and never di
   ]);
 });
 
-test('after a switch of wording, the screens’ reports leave out parked rows, except for students who were enrolled again', async () => {
+test('after a switch of wording, the screens’ reports leave out parked rows', async () => {
   for (const table of ['students', 'teachers', 'subjects', 'groups'])
     await query(`update ${table} set archived_for_vertical_switch_at = now()`);
   const [teacher, subject] = [await make.teacher({ name: 'Nour' }), await make.subject({ name: 'Law' })];
   const own = { teacherId: teacher.id, subjectId: subject.id };
   const full = await make.group({ ...own, name: 'Law A', capacity: 1, status: 'inactive' });
   await make.group({ ...own, name: 'Law B' });
-  const [ali] = await query(`select id from students where full_name = 'Ali'`);
-  await make.enrolment({ groupId: full.id, studentId: ali?.id });
+  await make.enrolment({ groupId: full.id });
 
   const asShown = { asShown: true } as const;
   expect((await reports.overview(asShown)).totals).toEqual({

@@ -6,7 +6,7 @@ import { runningGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, countWhere, inUseAsShown, ofTenant, referredBy } from '../lib/rows.ts';
-import { ofBranch, shownStudents } from '../lib/students/shown.ts';
+import { ofBranch } from '../lib/students/branch.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingRequests, groups } = schema;
 const { branches, semesters, students, subjects, subjectTeachers, subscriptions, teachers } = schema;
@@ -152,7 +152,7 @@ async function countTotals(ctx: SessionContext, scope: ReportScope, groupIds?: s
     .select({
       students: db.$count(
         students,
-        and(asShown ? shownStudents(db, ctx) : ofTenant(ctx, students), ofBranch(db, ctx, branchId, scope)),
+        and(inUseAsShown(ctx, students, scope), ofBranch(db, ctx, branchId, scope)),
       ),
       teachers: branchId
         ? distinctInBranch(groups.teacherId)

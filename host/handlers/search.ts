@@ -6,20 +6,18 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { asText } from '../lib/input.ts';
 import { register } from '../lib/registry.ts';
 import { inUse } from '../lib/rows.ts';
-import { foundIn, readSearch, type Search } from '../lib/search.ts';
-import { shownStudents } from '../lib/students/shown.ts';
+import { foundIn } from '../lib/search.ts';
 
 const PER_KIND = 5;
 
 export const searchOperations = {
-  async global(ctx: SessionContext, input: Search) {
-    const { query, asShown } = readSearch(input);
+  async global(ctx: SessionContext, query: string) {
     const text = asText(query).trim();
     if (text.length < 2) return { students: [], teachers: [], subjects: [], groups: [] };
 
     const matches: Matches = (table, ...columns) => and(inUse(ctx, table), foundIn(text, ...columns));
     const [students, teachers, subjects, groups] = await Promise.all([
-      findStudents(ctx, text, asShown),
+      findStudents(matches),
       findTeachers(matches),
       findSubjects(matches),
       findGroups(ctx, matches),
@@ -34,19 +32,12 @@ export function registerSearchHandlers() {
 
 type Matches = (table: Parameters<typeof inUse>[1], ...columns: PgColumn[]) => ReturnType<typeof and>;
 
-function findStudents(ctx: SessionContext, text: string, asShown?: true) {
-  const db = getDb();
-  const { students } = schema;
-  const { id, fullName, phone, parentPhone, grade } = students;
-  return db
+function findStudents(matches: Matches) {
+  const { id, fullName, phone, parentPhone, grade } = schema.students;
+  return getDb()
     .select({ id, fullName, phone, parentPhone, grade })
-    .from(students)
-    .where(
-      and(
-        asShown ? shownStudents(db, ctx) : inUse(ctx, students),
-        foundIn(text, fullName, phone, parentPhone, grade),
-      ),
-    )
+    .from(schema.students)
+    .where(matches(schema.students, fullName, phone, parentPhone, grade))
     .limit(PER_KIND);
 }
 

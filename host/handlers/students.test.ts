@@ -75,36 +75,28 @@ test('paging loses none of the students who were imported in one instant', async
   expect(await api.students.search(' ')).toHaveLength(15);
 });
 
-test('lists can include students without a branch, and parked students whom a booking has enrolled again', async () => {
+test('lists leave out parked students, and can include those without a branch', async () => {
   const [dokki, maadi] = [crypto.randomUUID(), crypto.randomUUID()];
-  const parked = { archivedForVerticalSwitchAt: new Date() };
   const phone = '01155500003';
-  const [own, , free, seated, hidden] = [
+  const [own, , free] = [
     await make.student({ fullName: 'Stray own', branchId: dokki }),
     await make.student({ fullName: 'Stray other', branchId: maadi }),
-    await make.student({ fullName: 'Stray free' }),
-    await make.student({ fullName: 'Stray seated', phone, ...parked }),
-    await make.student({ fullName: 'Stray hidden', phone, ...parked }),
+    await make.student({ fullName: 'Stray free', phone }),
+    await make.student({ fullName: 'Stray hidden', phone, archivedForVerticalSwitchAt: new Date() }),
   ];
-  await make.enrolment({ studentId: seated.id });
-  await make.enrolment({ studentId: hidden.id, groupId: (await make.group(parked)).id });
   const asShown = true;
   const names = (students: { fullName: string }[]) =>
     students.flatMap(({ fullName }) => (fullName.startsWith('Stray') ? fullName : []));
 
   expect(names(await api.students.list({ branchId: dokki }))).toEqual([own.fullName]);
-  const ofDokki = [seated, free, own].map(({ fullName }) => fullName);
+  const ofDokki = [free, own].map(({ fullName }) => fullName);
   expect(names(await api.students.list({ branchId: dokki, asShown }))).toEqual(ofDokki);
   expect(names(await api.students.listRecent({ limit: 2, asShown }))).toEqual(ofDokki.slice(0, 2));
-  expect(names(await api.students.search(phone, { asShown }))).toEqual([seated.fullName]);
-  expect(await api.students.checkDuplicate({ phone })).toEqual({ matches: [] });
-  expect(names((await api.students.checkDuplicate({ phone, asShown })).matches)).toEqual([seated.fullName]);
+  expect(names(await api.students.search(phone, { asShown }))).toEqual([free.fullName]);
   const { id: tierId } = await make.row(schema.membershipTiers, { name: 'Stray', rank: 9 });
   expect(await api.memberships.listEligibleStudents({ tierId, search: phone, asShown })).toMatchObject([
-    { studentId: seated.id },
+    { studentId: free.id },
   ]);
-  const found = async (only?: { asShown: true }) => (await api.search.global('Stray', only)).students;
-  expect([await found(), await found({ asShown })]).toMatchObject([{ length: 3 }, { length: 4 }]);
 });
 
 test('students who were ever in a group of a branch are on its list', async () => {

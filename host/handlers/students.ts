@@ -13,13 +13,21 @@ import { keepLongList } from '../lib/kept-lists.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
 import { codedError } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { type AsShown, assertOwnReferences, fieldsOf, inUse, ofTenant, ownedRows } from '../lib/rows.ts';
+import {
+  type AsShown,
+  assertOwnReferences,
+  fieldsOf,
+  inUse,
+  inUseAsShown,
+  ofTenant,
+  ownedRows,
+} from '../lib/rows.ts';
 import { foundIn, readSearch, type Search } from '../lib/search.ts';
+import { findOfBranch, ofBranch } from '../lib/students/branch.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
-import { findDuplicates, type Phones, rethrowKnown } from '../lib/students/match.ts';
+import { findDuplicates, type Phones } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
 import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
-import { findOfBranch, ofBranch, parkedButSeated, shownStudents } from '../lib/students/shown.ts';
 import { together } from '../lib/together.ts';
 import { finishBeforeEnd } from '../lib/under-way.ts';
 
@@ -43,7 +51,7 @@ export type StudentInput = Pick<Student, 'fullName'> & Partial<Pick<Student, (ty
 
 export const studentOperations = {
   async list(ctx: SessionContext, { branchId, asShown }: { branchId?: string | null } & AsShown = {}) {
-    const [isHere, listed, parked] = await Promise.all([
+    const [isHere, listed] = await Promise.all([
       findOfBranch(getDb(), ctx, branchId && asId(branchId), { asShown }),
       // One list for all branches, since it is kept in memory.
       keepLongList(ctx, 'students', {
@@ -52,34 +60,31 @@ export const studentOperations = {
         where: inUse(ctx, students),
         newest: ['createdAt'],
       }),
-      // Not in the kept list, because they depend on tables that change all day.
-      asShown ? newestFirst(ctx, parkedButSeated(getDb(), ctx)) : [],
     ]);
-    return (parked.length ? [...listed, ...parked].sort(byNewest) : listed).filter(isHere);
+    return listed.filter(isHere);
   },
 
   async listRecent(
     ctx: SessionContext,
     page: { limit?: number; offset?: number; branchId?: string | null } & AsShown = {},
   ) {
-    const listed = page.asShown ? shownStudents(getDb(), ctx) : inUse(ctx, students);
     const isHere = ofBranch(getDb(), ctx, page.branchId && asId(page.branchId), page);
-    return newestFirst(ctx, and(listed, isHere)).limit(limitOf(page.limit, 8)).offset(offsetOf(page.offset));
+    return newestFirst(ctx, and(inUse(ctx, students), isHere))
+      .limit(limitOf(page.limit, 8))
+      .offset(offsetOf(page.offset));
   },
 
   async search(ctx: SessionContext, input?: Search) {
-    const { query, asShown } = readSearch(input);
+    const { query, ...only } = readSearch(input);
     const { fullName, phone, parentPhone } = students;
-    const listed = asShown && shownStudents(getDb(), ctx);
-    return newestFirst(ctx, and(foundIn(asText(query), fullName, phone, parentPhone), listed)).limit(
-      STUDENTS_FOUND,
-    );
+    const found = foundIn(asText(query), fullName, phone, parentPhone);
+    return newestFirst(ctx, and(found, inUseAsShown(ctx, students, only))).limit(STUDENTS_FOUND);
   },
 
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
 
-  checkDuplicate: async (ctx: SessionContext, input: Phones & AsShown = {}) => ({
-    matches: await findDuplicates(getDb(), ctx, fieldsOf(input, ['phone', 'parentPhone']), input),
+  checkDuplicate: async (ctx: SessionContext, input: Phones = {}) => ({
+    matches: await findDuplicates(getDb(), ctx, fieldsOf(input, ['phone', 'parentPhone'])),
   }),
 
   async getProfile(ctx: SessionContext, id: string) {
@@ -97,9 +102,7 @@ export const studentOperations = {
     const fields = fieldsOf(input, FIELDS, { camelFirst: ['academicYear', 'branchId'] });
     await assertOwnReferences(db, ctx, { Branch: [branches, fields.branchId] });
     const branchId = fields.branchId ?? (await getBranchOfNew(db, ctx));
-    const student = await insertStudent(db, { ...fields, tenantId, branchId }).catch(error =>
-      rethrowKnown(ctx, error, fields),
-    );
+    const student = await insertStudent(db, { ...fields, tenantId, branchId });
     await recordActivity(ctx, 'student.create', `Created student: ${student.fullName}`, about(student));
     return student;
   },
@@ -110,10 +113,7 @@ export const studentOperations = {
     const before = await rows.find(db, ctx, id);
     const changes = withNormalizedPhones(fieldsOf(patch, FIELDS, { camelFirst: ['branchId'] }));
     await assertOwnReferences(db, ctx, { Branch: [branches, changes.branchId] });
-    const student = await rows
-      .update(db, ctx, id, changes)
-      .catch(rethrowFriendly)
-      .catch(error => rethrowKnown(ctx, error, { ...before, ...changes }));
+    const student = await rows.update(db, ctx, id, changes).catch(rethrowFriendly);
     await recordActivity(ctx, 'student.update', `Updated student: ${student.fullName}`, about(student));
     // The desk doesn't wait for the mail server.
     if ('email' in changes) void finishBeforeEnd(notifyOldEmailOfChange(student, before.email));
@@ -168,9 +168,6 @@ export function registerStudentsHandlers() {
 const about = ({ id }: Student) => ({ resourceType: 'student', resourceId: id });
 
 /** Imported students have the same `createdAt`: without the id, their order would differ between pages. */
-const byNewest = (a: Student, b: Student) => +b.createdAt - +a.createdAt || (a.id < b.id ? -1 : 1);
-
-/** The same order in SQL. */
 function newestFirst(ctx: SessionContext, only: SQL | undefined) {
   return getDb()
     .select()

@@ -30,8 +30,6 @@ export const refused = (reason: Reason, message: string, details?: Details) =>
 export const codedError = (code: RefusalCode, message: string, details?: unknown) =>
   Object.assign(new Error(message), { code }, details === undefined ? {} : { details });
 
-export const withReason = <E extends Error>(error: E, reason: Reason) => Object.assign(error, { reason });
-
 /** For errors of the database and the system, by constraint or code. Most occur when two people save at once. */
 const SYSTEM_REASONS: Record<string, Reason> = {
   uniq_active_subscription_per_student_group: 'student_already_enrolled',

@@ -80,17 +80,14 @@ test.each([
   expect(await visibleStudents()).toHaveLength(5 - archivedRows);
 });
 
-test('what is hidden stays taken, and whoever enters it again learns where it is', async () => {
+test('nobody adds a hidden student again, and an import finds no hidden subject', async () => {
   const student = { fullName: 'سلمى رضا', phone: '01001234567' };
   const subject = await make.subject({ name: 'فيزياء' });
   const { name: semester } = await make.semester({ name: 'الترم الأول' });
   await api.students.create(student);
   await switchTo('academic');
 
-  const taken = { code: 'STUDENT_IDENTITY_TAKEN', reason: 'in_other_mode' };
-  await expect(api.students.create(student)).rejects.toMatchObject(taken);
-  const { id } = await api.students.create({ ...student, phone: null });
-  await expect(api.students.update(id, { phone: student.phone })).rejects.toMatchObject(taken);
+  await expect(api.students.create(student)).rejects.toMatchObject({ code: 'STUDENT_IDENTITY_TAKEN' });
 
   const group = { name: 'أ', capacity: '20', subject: subject.name, semester };
   const unknown = [{ rowNum: 2, message: 'Unknown subject: "فيزياء"' }];

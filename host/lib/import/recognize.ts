@@ -6,7 +6,6 @@ import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { inUse } from '../rows.ts';
 import { findKnownStudents, folded, isAmong, isSameChild } from '../students/same-child.ts';
-import { shownStudents } from '../students/shown.ts';
 import { together } from '../together.ts';
 import { loadNames, NAMES_OF_SUBJECT, type NameSource } from './names.ts';
 
@@ -171,7 +170,7 @@ async function findStudents(ctx: SessionContext, children: Child[]): Promise<Fou
         .from(students)
         .where(
           and(
-            shownStudents(db, ctx),
+            inUse(ctx, students),
             isAmong(
               folded(students.fullName),
               children.map(({ fullName }) => fold(fullName)),

@@ -4,9 +4,8 @@ import { now } from '../../../common/clock.ts';
 import { STUDENTS_OFFERED } from '../../../common/memberships.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
-import { type AsShown, ofTenant, referredBy } from '../rows.ts';
+import { type AsShown, inUseAsShown, ofTenant, referredBy } from '../rows.ts';
 import { foundIn } from '../search.ts';
-import { shownStudents } from '../students/shown.ts';
 
 const { membershipAudit, membershipTiers, studentMemberships, students } = schema;
 const HISTORY_LENGTH = 200;
@@ -60,7 +59,7 @@ export async function listEligibleStudents(
     .leftJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
     .where(
       and(
-        asShown ? shownStudents(db, ctx) : ofTenant(ctx, students),
+        inUseAsShown(ctx, students, { asShown }),
         foundIn(search, students.fullName, students.phone, students.parentPhone),
       ),
     )

@@ -176,7 +176,7 @@ test('a name made to be compared for ever is compared at once', () => {
   expect(compareNames('ها '.repeat(5000), `${'hai '.repeat(5000)}x`)).toBe('unsure');
 });
 
-test('a booking fills in what a known student lacks and overwrites nothing', async () => {
+test('a booking fills in what a known student lacks, overwrites nothing, and shows him again', async () => {
   const first = await make.student({ fullName: 'Ziad', phone: '01055500010', grade: 'First', email: null });
   const again = { fullName: 'Ziad Ali', phone: '+201055500010', grade: 'Second', email: 'ziad@family.test' };
   expect(await matchOrCreateStudent(db, caller, again)).toEqual({
@@ -184,4 +184,7 @@ test('a booking fills in what a known student lacks and overwrites nothing', asy
     gained: ['email'],
     inDoubt: [],
   });
+  await make.student({ fullName: 'Lina', phone: '01055500013', archivedForVerticalSwitchAt: new Date() });
+  const { student } = await matchOrCreateStudent(db, caller, { fullName: 'Lina', phone: '01055500013' });
+  expect(student.archivedForVerticalSwitchAt).toBeNull();
 });

@@ -1,15 +1,13 @@
 import { and, or, sql } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
-import { type Database, getDb, schema } from '../../../db/client.ts';
+import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
-import { withReason } from '../reasons.ts';
-import { type AsShown, inUse, ownedRows } from '../rows.ts';
+import { inUse, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { takeTurn } from '../turns.ts';
 import { insertStudent } from './record.ts';
 import { findKnownStudent, type Identity, mayHavePhone } from './same-child.ts';
-import { findHidden, shownStudents } from './shown.ts';
 
 const { students } = schema;
 const rows = ownedRows(students, 'Student');
@@ -43,26 +41,18 @@ export async function matchOrCreateStudent(
     return { student, gained: [], inDoubt };
   }
   const gained = FILLED_IN.filter(field => wish[field] && !known[field]);
-  if (!gained.length) return { student: known, gained, inDoubt: [] };
-  const changes = Object.fromEntries(gained.map(field => [field, wish[field]]));
+  const isHidden = known.archivedForVerticalSwitchAt !== null;
+  if (!gained.length && !isHidden) return { student: known, gained, inDoubt: [] };
+  // A child who was hidden when the centre switched between school and university is on the lists again.
+  const changes = {
+    ...Object.fromEntries(gained.map(field => [field, wish[field]])),
+    archivedForVerticalSwitchAt: null,
+  };
   return { student: await rows.update(transaction, ctx, known.id, changes), gained, inDoubt: [] };
 }
 
-/** The student with the same name and phones may be parked. No search finds him then, so the error says so. */
-export async function rethrowKnown(
-  ctx: Caller,
-  error: Error,
-  child: Identity & { id?: string },
-): Promise<never> {
-  if ((error as { code?: string }).code !== 'STUDENT_IDENTITY_TAKEN') throw error;
-  const { known } = await findKnownStudent(getDb(), ctx, child);
-  const other = known.find(({ id }) => id !== child.id);
-  const hidden = await findHidden(getDb(), ctx, other ? [other] : []);
-  throw hidden.size ? withReason(error, 'in_other_mode') : error;
-}
-
 /** Students with the same phone or the same parent's phone, the likeliest first. */
-export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, { asShown }: AsShown) {
+export async function findDuplicates(db: Database, ctx: Caller, phones: Phones) {
   const own = normalizePhone(phones.phone);
   const household = normalizePhone(phones.parentPhone);
   if (!own && !household) return [];
@@ -86,7 +76,7 @@ export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, 
       createdAt,
     })
     .from(students)
-    .where(and(asShown ? shownStudents(db, ctx) : inUse(ctx, students), or(...matches)))
+    .where(and(inUse(ctx, students), or(...matches)))
     // Also sorted here, so that hundreds with the same made-up number can't push the likeliest out.
     .orderBy(...matches.map(match => sql`(${match}) is not true`), createdAt)
     .limit(MOST_READ);

@@ -9,9 +9,7 @@ export function useDuplicates() {
     matches: matches ?? [],
     async find({ phone, parentPhone }: Phones) {
       const asks = !matches && (phone || parentPhone);
-      const found = asks
-        ? (await api.students.checkDuplicate({ phone, parentPhone, asShown: true })).matches
-        : [];
+      const found = asks ? (await api.students.checkDuplicate({ phone, parentPhone })).matches : [];
       setMatches(found);
       return found.length > 0;
     },

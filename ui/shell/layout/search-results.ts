@@ -52,7 +52,7 @@ const NONE: Records = { students: [], teachers: [], subjects: [], groups: [] };
 function useRecords(query: string, done: boolean) {
   const asked = useDebounced(query, done || query.length < 2 ? 0 : 300);
   const { data, loading, error, reload } = useOperation(
-    async () => (asked.length < 2 ? NONE : await api.search.global(asked, { asShown: true })),
+    async () => (asked.length < 2 ? NONE : await api.search.global(asked)),
     [asked],
     { silent: true, keepPrevious: true },
   );

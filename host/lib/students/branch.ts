@@ -1,38 +1,10 @@
-import { and, eq, inArray, isNotNull, isNull, ne, not, or, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, isNull, ne, or } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
-import { type AsShown, inUse, ofTenant, referredBy } from '../rows.ts';
+import { type AsShown, ofTenant, referredBy } from '../rows.ts';
 
 const { groups, students, subscriptions } = schema;
-
-/** Students who were parked when the centre switched between school and university, and have been enrolled again. */
-export function parkedButSeated(db: Database, ctx: Caller) {
-  const seated = db
-    .select({ id: subscriptions.studentId })
-    .from(subscriptions)
-    .innerJoin(groups, and(inUse(ctx, groups), eq(groups.id, subscriptions.groupId)))
-    .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.status, 'active')));
-  return and(
-    ofTenant(ctx, students),
-    isNotNull(students.archivedForVerticalSwitchAt),
-    inArray(students.id, seated),
-  );
-}
-
-export const shownStudents = (db: Database, ctx: Caller) =>
-  or(inUse(ctx, students), parkedButSeated(db, ctx)) as SQL;
-
-/** The ids of parked students who are on no list. */
-export async function findHidden(db: Database, ctx: Caller, among: Student[]) {
-  const parked = among.filter(student => student.archivedForVerticalSwitchAt).map(({ id }) => id);
-  if (!parked.length) return new Set<string>();
-  const hidden = await db
-    .select({ id: students.id })
-    .from(students)
-    .where(and(inArray(students.id, parked), not(shownStudents(db, ctx))));
-  return new Set(hidden.map(({ id }) => id));
-}
 
 /** Students who were ever in one of the branch's groups, whichever branch their record has. */
 const satIn = (db: Database, ctx: Caller, branchId: string) =>
