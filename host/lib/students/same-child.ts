@@ -27,7 +27,7 @@ export const isSameChild = (a: Identity, b: Identity) => likeness(compared(a), c
 export const mayBeSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) !== 'other';
 
 export interface Recognized {
-  /** The child's records, the likeliest first. */
+  /** The child's records, parked ones last. */
   known: Student[];
   /** Children with the same phone who may be this child. Empty if he is known. */
   inDoubt: Student[];
@@ -58,27 +58,20 @@ export async function findKnownStudents(
     const pick = (which: Likeness, among: Compared<Student>[] = []) =>
       among.filter(known => likeness(known, child) === which);
     const namesakes = pick('same', byName.get(child.name));
-    if (namesakes.length) return { known: likeliestFirst(namesakes, child), inDoubt: [] };
+    if (namesakes.length) return { known: recordsOf(namesakes), inDoubt: [] };
     const family = familyOf(child);
     const found = pick('same', family);
     // محمد alone may be either of two brothers.
     const areOne = found.every(other => found.every(one => likeness(one, other) === 'same'));
     return found.length && areOne
-      ? { known: likeliestFirst(found, child), inDoubt: [] }
-      : { known: [], inDoubt: [...found, ...pick('unsure', family)].map(known => known.child) };
+      ? { known: recordsOf(found), inDoubt: [] }
+      : { known: [], inDoubt: recordsOf([...found, ...pick('unsure', family)]) };
   });
 }
 
-/** Parked students come last. Then the length of the name decides, then the phones as typed. */
-function likeliestFirst(found: Compared<Student>[], { name, typed }: Compared) {
-  const rank = (known: Compared<Student>) =>
-    (known.child.archivedForVerticalSwitchAt ? 1_000 : 0) +
-    2 * Math.abs(known.name.length - name.length) +
-    (known.typed === typed ? 0 : 1);
-  return found.sort((one, other) => rank(one) - rank(other)).map(known => known.child);
-}
-
 type Compared<Child extends Identity = Identity> = ReturnType<typeof compared<Child>>;
+
+const recordsOf = (found: Compared<Student>[]) => found.map(({ child }) => child);
 
 const compared = <Child extends Identity>(child: Child) => ({
   child,
@@ -125,7 +118,7 @@ function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
         ),
       ),
     )
-    .orderBy(students.createdAt, students.id);
+    .orderBy(sql`${students.archivedForVerticalSwitchAt} nulls first`, students.createdAt, students.id);
 }
 
 /**
