@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import { NavLink } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
@@ -11,8 +10,6 @@ import { loadFormConfig, paymentOffer, type StoredFormConfig } from '../public-b
 interface NoCodesYetProps {
   /** What the page has loaded already: the stored booking form, and whether any code is valid. */
   known?: { config: StoredFormConfig | null; hasCodes?: boolean };
-  /** A button that switches the codes off, instead of the link to the booking form's page. */
-  switchOff?: ReactNode;
 }
 
 /** Load it together with a list below the warning, so that the list doesn't move down under a click. */
@@ -22,7 +19,7 @@ export async function loadCodeState() {
 }
 
 /** Warns beside the booking link that nobody can book: codes are the only way to pay, and none is valid. */
-export function NoCodesYet({ known, switchOff }: NoCodesYetProps) {
+export function NoCodesYet({ known }: NoCodesYetProps) {
   const t = useVerticalT();
   const { has } = useAuthz();
   const isKnown = known !== undefined;
@@ -31,11 +28,6 @@ export function NoCodesYet({ known, switchOff }: NoCodesYetProps) {
   if (config === undefined || hasCodes !== false) return null;
   if (paymentOffer(config).methods.join() !== 'booking_code') return null;
 
-  const offLink = (
-    <NavLink to={PAGES.forms.to} className="btn btn-outline btn-sm">
-      {t('booking_codes.none_yet.switch_off')}
-    </NavLink>
-  );
   return (
     <Banner
       tone="warning"
@@ -46,7 +38,11 @@ export function NoCodesYet({ known, switchOff }: NoCodesYetProps) {
               {t('booking_codes.none_yet.make')}
             </NavLink>
           )}
-          {has('settings.manage') && (switchOff ?? offLink)}
+          {has('settings.manage') && (
+            <NavLink to={PAGES.forms.to} className="btn btn-outline btn-sm">
+              {t('booking_codes.none_yet.switch_off')}
+            </NavLink>
+          )}
         </>
       }
     >

@@ -8,18 +8,12 @@ test('beside the booking link, staff are warned if families need a code and ther
   await open('/bookings');
   await warning.waitFor();
   await page.getByRole('link', { name: 'اقفل الأكواد' }).click();
-  const question = page.getByLabel('الاسم (AR)').first();
-  const asked = await question.inputValue();
-  await question.fill('نص كل');
-  await button('اقفل الأكواد').click();
+  await page.getByRole('switch', { name: 'كود' }).click();
+  await button('حفظ الإعدادات').click();
   await page.getByText('تم حفظ').first().waitFor();
-  await warning.waitFor({ state: 'detached' });
-  expect(await api.formConfig.get()).toMatchObject({
-    fields: expect.arrayContaining([expect.objectContaining({ labelAr: asked })]),
-    paymentSettings: { bookingCodeEnabled: false },
-  });
-  expect(await question.inputValue()).toBe('نص كل');
-  await question.fill(asked);
+  await page.getByRole('link', { name: 'الحجوزات', exact: true }).click();
+  await page.getByText('رابط الحجز').waitFor();
+  expect(await warning.count()).toBe(0);
 
   await api.formConfig.save({ config: {} });
   await open('/settings');
@@ -33,14 +27,11 @@ test('beside the booking link, staff are warned if families need a code and ther
   await warning.waitFor();
 });
 
-test('while the form takes no codes, who makes one and who shapes the form both read it', async () => {
+test('whoever makes codes while the form takes none reads it', async () => {
   await api.bookingCodes.create({ code: 'BK-2' });
   await api.formConfig.save({ config: { paymentSettings: { bookingCodeEnabled: false } } });
   await open('/booking-codes');
   await page.getByText('اللي هيشتري كود مش هيعرف يحجز بيه').waitFor();
   await page.getByRole('link', { name: 'افتح نموذج الحجز' }).click();
-  const useless = page.getByText('اللي معاه كود مش هيعرف يحجز بيه');
-  await useless.waitFor();
-  await page.getByRole('switch', { name: 'كود' }).click();
-  await useless.waitFor({ state: 'detached' });
+  await page.getByRole('switch', { name: 'كود' }).waitFor();
 });

@@ -5,7 +5,7 @@ import { now } from '../../../common/clock.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import {
   Button,
@@ -22,7 +22,6 @@ import {
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { NoCodesYet } from '../booking-codes/index.ts';
 import {
   DEFAULT_FORM_CONFIG,
   type FormField,
@@ -46,11 +45,8 @@ export default function FormBuilderPage() {
 
   const stored = useOperation(fetchFormConfig, [], { failed: 'form_builder.load_failed', silent: true });
   const { data: grades } = useOperation(api.grades.listAll, [], { silent: true });
-  const codes = useOperation(api.bookingCodes.anyUsable, [], { silent: true });
-  const areCodesKnown = codes.data !== undefined || codes.error !== undefined;
-  // Until the stored form is loaded, a cached one is shown, which must not be saved over it. And a warning about codes
-  // that came later would move the fields under a click.
-  const isLoaded = stored.data !== undefined && areCodesKnown;
+  // Until the stored form is loaded, a cached one is shown, which must not be saved over it.
+  const isLoaded = stored.data !== undefined;
   const initial = useMemo(() => toDraft(stored.data ?? readCachedFormConfig()), [stored.data]);
   const form = useForm({
     initial,
@@ -67,15 +63,6 @@ export default function FormBuilderPage() {
     done: 'form_builder.save_success',
     failed: 'form_builder.save_failed',
     after: () => setSavedAt(+now()),
-  });
-  const withoutCodes = { paymentSettings: { bookingCodeEnabled: false } };
-  const switchCodesOff = useAction(() => saveFormConfig(initial, withoutCodes), {
-    done: 'form_builder.save_success',
-    failed: 'form_builder.save_failed',
-    after(saved) {
-      form.set({ paymentSettings: { ...form.values.paymentSettings, bookingCodeEnabled: false } });
-      stored.setData(() => saved);
-    },
   });
   const editing: Editing = { draft: form.values, change: form.set };
   useEffect(() => {
@@ -112,20 +99,10 @@ export default function FormBuilderPage() {
       />
       <Pending operation={stored} placeholder={null} />
       <PublicAddress />
-      {isLoaded && (
-        <NoCodesYet
-          known={{ config: stored.data ?? null, hasCodes: codes.data }}
-          switchOff={
-            <Button size="sm" busy={switchCodesOff.busy} onClick={() => switchCodesOff()}>
-              {t('booking_codes.none_yet.switch_off')}
-            </Button>
-          }
-        />
-      )}
       <div className={cx('grid items-start gap-4', previewing && 'xl:grid-cols-[3fr_2fr]')}>
         <fieldset disabled={!isLoaded} className="flex min-w-0 flex-col gap-4">
           <QuestionsCard {...editing} hasNoGrades={grades?.length === 0} />
-          <PaymentMethodsCard {...editing} hasCodes={codes.data === true} />
+          <PaymentMethodsCard {...editing} />
           <AppearanceSections {...editing} />
         </fieldset>
         <FormPreview shown={previewing} draft={form.values} grades={grades ?? []} />

@@ -3,15 +3,10 @@ import type { ReactNode } from 'react';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { Banner, Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
+import { Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
 import { asksForSampleNumber, type Editing, withOwnWallet } from './draft.ts';
 
-/** `hasCodes`: whether any booking code is valid. */
-export function PaymentMethodsCard({
-  draft: { paymentSettings },
-  change,
-  hasCodes,
-}: Editing & { hasCodes: boolean }) {
+export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editing) {
   const t = useVerticalT();
   const { settings } = useCenterSettings();
   const { bind, bindChecked, set } = fieldsOver(paymentSettings, changes =>
@@ -25,9 +20,6 @@ export function PaymentMethodsCard({
           label={t('form_builder.code_title')}
           hint={t('form_builder.code_desc')}
         />
-        {hasCodes && !paymentSettings.bookingCodeEnabled && (
-          <Banner tone="warning">{t('booking_codes.not_taken.left')}</Banner>
-        )}
         <hr className="border-line" />
         <SwitchRow
           checked={paymentSettings.eWalletEnabled}
