@@ -27,15 +27,12 @@ test('codes are stored all or none, and listed with what they are for', async ()
   ]);
 });
 
-test('a code that is spent, expired, disabled or for a group of last term gets nobody a seat', async () => {
+test('a code that is spent, expired or disabled gets nobody a seat', async () => {
   await query('delete from booking_codes');
   await make.row(schema.bookingCodes, { code: 'A', tenantId: BETA });
   await make.row(schema.bookingCodes, { code: 'SPENT', usedCount: 1 });
   await make.row(schema.bookingCodes, { code: 'OFF', status: 'disabled' });
   await make.row(schema.bookingCodes, { code: 'PAST', expiresAt: new Date('2020-01-01') });
-  const { id: semesterId } = await make.semester({ endDate: '2020-01-31' });
-  const { id: groupId } = await make.group({ semesterId });
-  await make.row(schema.bookingCodes, { code: 'LAST TERM', groupId });
   expect(await api.bookingCodes.anyUsable()).toBe(false);
   await make.row(schema.bookingCodes, { code: 'GOOD', expiresAt: new Date('2090-01-01') });
   expect(await api.bookingCodes.anyUsable()).toBe(true);

@@ -1,12 +1,11 @@
-import { and, eq, gte, inArray, isNull, lt, or, sql } from 'drizzle-orm';
+import { and, eq, gte, isNull, lt, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
-import { today } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { codedError } from '../reasons.ts';
-import { inUse, ofTenant, referredBy } from '../rows.ts';
+import { ofTenant } from '../rows.ts';
 
-const { bookingCodes: codes, groups, semesters } = schema;
+const { bookingCodes: codes } = schema;
 
 /** Refuses a code that can't pay for the group. */
 export async function findUsableCode(db: Database, typed: unknown, groupId: string | null) {
@@ -34,29 +33,11 @@ export async function findUsableCode(db: Database, typed: unknown, groupId: stri
 
 export async function hasUsableCode(db: Database, ctx: Caller) {
   const isUnexpired = or(isNull(codes.expiresAt), gte(codes.expiresAt, now()));
-  // Codes for groups of past terms can't be used.
-  const open = db
-    .select({ id: groups.id })
-    .from(groups)
-    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
-    .where(
-      and(
-        inUse(ctx, groups),
-        eq(groups.status, 'active'),
-        or(isNull(semesters.endDate), gte(semesters.endDate, today())),
-      ),
-    );
   const [usable] = await db
     .select({ id: codes.id })
     .from(codes)
     .where(
-      and(
-        ofTenant(ctx, codes),
-        eq(codes.status, 'active'),
-        lt(codes.usedCount, codes.maxUses),
-        isUnexpired,
-        or(isNull(codes.groupId), inArray(codes.groupId, open)),
-      ),
+      and(ofTenant(ctx, codes), eq(codes.status, 'active'), lt(codes.usedCount, codes.maxUses), isUnexpired),
     )
     .limit(1);
   return usable !== undefined;
