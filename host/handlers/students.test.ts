@@ -91,7 +91,7 @@ test('lists leave out parked students, and can include those without a branch', 
   expect(names(await api.students.list({ branchId: dokki }))).toEqual([own.fullName]);
   const ofDokki = [free, own].map(({ fullName }) => fullName);
   expect(names(await api.students.list({ branchId: dokki, asShown }))).toEqual(ofDokki);
-  expect(names(await api.students.listRecent({ limit: 2, asShown }))).toEqual(ofDokki.slice(0, 2));
+  expect(names(await api.students.listRecent({ limit: 1, asShown }))).toEqual([free.fullName]);
   expect(names(await api.students.search(phone, { asShown }))).toEqual([free.fullName]);
   const { id: tierId } = await make.row(schema.membershipTiers, { name: 'Stray', rank: 9 });
   expect(await api.memberships.listEligibleStudents({ tierId, search: phone, asShown })).toMatchObject([

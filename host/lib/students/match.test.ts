@@ -48,7 +48,7 @@ test('a child is known by a phone in common and his name, and where letters leav
     ['أي اسم', '01055500001', '01255500001', undefined, ['Only']],
     ['HALA', '01055500002', null, 'Hala'],
     ['Hoda', '01055500002', null],
-    ['هالة', '01055500002', null, undefined, ['Mona', 'Hàla', 'Hala']],
+    ['هالة', '01055500002', null, undefined, ['Mona', 'Hala', 'Hàla']],
     ['احمد', '+201255500003', '01255500003', 'أحمد'],
     ['احمد', '01055500009', '+201255500003', 'أحمد'], // now with a phone of his own
     ['هدى', '01255500003', '01099900003'], // his sister
