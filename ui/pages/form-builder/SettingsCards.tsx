@@ -1,15 +1,13 @@
 import { ChevronDown } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
-import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
 import { Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
-import { asksForSampleNumber, type Editing, withOwnWallet } from './draft.ts';
+import { asksForSampleNumber, type Editing } from './draft.ts';
 
 export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editing) {
   const t = useVerticalT();
-  const { settings } = useCenterSettings();
-  const { bind, bindChecked, set } = fieldsOver(paymentSettings, changes =>
+  const { bind, bindChecked } = fieldsOver(paymentSettings, changes =>
     change({ paymentSettings: { ...paymentSettings, ...changes } }),
   );
   return (
@@ -22,8 +20,7 @@ export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editi
         />
         <hr className="border-line" />
         <SwitchRow
-          checked={paymentSettings.eWalletEnabled}
-          onChange={eWalletEnabled => set(withOwnWallet({ ...paymentSettings, eWalletEnabled }, settings, t))}
+          {...bindChecked('eWalletEnabled')}
           label={t('form_builder.ewallet_title')}
           hint={t('form_builder.ewallet_desc')}
         />

@@ -1,6 +1,3 @@
-import type { CenterSettings } from '../../../common/centre-settings.ts';
-import { parsePhone } from '../../../common/phone.ts';
-import type { Translate } from '../../shell/contexts/language.tsx';
 import {
   type BookingFormConfig,
   DEFAULT_FORM_CONFIG,
@@ -39,19 +36,6 @@ type PaymentSettings = BookingFormConfig['paymentSettings'];
 /** True if the instructions still have the sample's number, to which families would send their money. */
 export const asksForSampleNumber = ({ eWalletEnabled, eWalletInstructions }: PaymentSettings) =>
   eWalletEnabled && /01\dx{4,}/i.test(eWalletInstructions);
-
-/** Replaces the sample instructions by those of the centre's settings. */
-export function withOwnWallet(
-  payment: PaymentSettings,
-  { eWalletNumber, eWalletInstructions }: CenterSettings,
-  t: Translate,
-): PaymentSettings {
-  if (!asksForSampleNumber(payment)) return payment;
-  const number = parsePhone(eWalletNumber)?.formatNational().replaceAll(' ', '');
-  const transfer = number && !eWalletInstructions.includes(number);
-  const own = [transfer && t('form_builder.ewallet_transfer', { number }), eWalletInstructions.trim()];
-  return { ...payment, eWalletInstructions: own.filter(Boolean).join('\n') || payment.eWalletInstructions };
-}
 
 export const lacksOptions = (field: FormField) =>
   isChoice(field) && (field.source ?? 'custom') === 'custom' && !field.options?.length;
