@@ -40,7 +40,6 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
   const t = useVerticalT();
   const { bind, bindChecked, set } = fieldsOver(field, changes => onChange({ ...field, ...changes }));
   const source = field.source ?? 'custom';
-  const samples = [t('form_builder.default_new_field'), t('form_builder.default_new_field_ar')];
 
   return (
     <div className="flex items-start gap-2 rounded-lg border border-line p-3">
@@ -48,15 +47,10 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
       <div className="@container flex min-w-0 flex-1 flex-col gap-3">
         <div className="grid @3xl:grid-cols-[1fr_1fr_1fr_auto] @sm:grid-cols-2 items-end gap-3">
           <Field label={t('form_builder.label_en')}>
-            <Input
-              {...bind('label')}
-              {...selectSampleOnClick(field.label, samples)}
-              dir="auto"
-              {...focusIfNew(autoFocus)}
-            />
+            <Input {...bind('label')} dir="auto" {...focusIfNew(autoFocus)} />
           </Field>
           <Field label={t('form_builder.label_ar')}>
-            <Input {...bind('labelAr')} {...selectSampleOnClick(field.labelAr, samples)} dir="rtl" />
+            <Input {...bind('labelAr')} dir="rtl" />
           </Field>
           <Field label={t('form_builder.field_type')}>
             <Select
@@ -102,11 +96,6 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
   );
 }
 
-/** A click selects the whole text if it is only a sample, such as "New field". */
-const selectSampleOnClick = (text: string | undefined, samples: string[]) => ({
-  'data-retyped': samples.includes(text ?? '') || undefined,
-});
-
 /** Focuses a new field and selects its sample text, so that typing replaces it. */
 const focusIfNew = (isNew: boolean) => ({ autoFocus: isNew, ref: isNew ? selectText : undefined });
 const selectText = (field: HTMLInputElement | null) => field?.select();
@@ -120,7 +109,6 @@ function OptionsEditor({
 }) {
   const t = useVerticalT();
   const [added, setAdded] = useState<number>();
-  const samples = [t('form_builder.default_option_label'), t('form_builder.default_new_option_label')];
   function add() {
     onChange([...options, { label: t('form_builder.default_new_option_label'), value: `opt_${+now()}` }]);
     setAdded(options.length);
@@ -145,7 +133,6 @@ function OptionsEditor({
           <div key={index} className="flex items-center gap-2">
             <Input
               {...bind('label')}
-              {...selectSampleOnClick(option.label, samples)}
               {...named(t('form_builder.option_label_placeholder'))}
               {...focusIfNew(index === added)}
               dir="auto"
