@@ -62,15 +62,12 @@ export function resolveFieldOptions(
   if (field.source === 'grades') return grades.map(({ name }) => ({ label: name, value: name }));
   if (field.source === 'subjects')
     return namesApart(subjects).map(({ id, name }) => ({ label: name, value: id }));
-  return (field.options ?? []).map((option, place, options) => ({
+  // Staff can delete a value. An option without one couldn't be chosen.
+  return (field.options ?? []).map(option => ({
     label: labelOf(option, language),
-    value: hasOwnValue(option, place, options) ? option.value : option.label || option.labelAr || '',
+    value: option.value || option.label,
   }));
 }
-
-/** Staff can edit the values. An empty or repeated one couldn't be chosen, so the label is used instead. */
-const hasOwnValue = ({ value }: FormFieldOption, place: number, options: FormFieldOption[]) =>
-  Boolean(value?.trim()) && options.findIndex(other => other.value === value) === place;
 
 export const toggled = (chosen: string[], value: string) =>
   chosen.includes(value) ? chosen.filter(other => other !== value) : [...chosen, value];
