@@ -320,7 +320,6 @@ test('answers of any shape are listed, options by their labels, and a proof that
       b: { label: { x: 1 }, value: [{ y: 2 }, 'z', 'opt_1'] },
       c: { value: subject.id },
       d: { label: 'مين هيوصّله', value: 'opt_9', words: ['الأم'] },
-      e: { label: 'عرفتنا منين', value: ['opt_8', 'opt_1'] }, // as earlier versions stored it
     } as never,
     paymentProofUrl: 'javascript:alert(1)',
   });
@@ -328,7 +327,6 @@ test('answers of any shape are listed, options by their labels, and a proof that
   await page.getByText('{"y":2}, z, صديق').waitFor();
   await page.getByText('c: فيزياء').waitFor();
   await page.getByText('مين هيوصّله: الأم').waitFor();
-  await page.getByText('عرفتنا منين: (اختيار اتحذف), (اختيار اتحذف)').waitFor();
   await button('عرض الإيصال').click();
   await button('إغلاق').waitFor();
   await page.getByRole('dialog').getByRole('status').waitFor({ state: 'detached' });

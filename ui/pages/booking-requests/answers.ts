@@ -1,5 +1,5 @@
 import { isRecord } from '../../../common/input.ts';
-import { type Language, translate } from '../../../common/texts.ts';
+import type { Language } from '../../../common/texts.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { api } from '../../shell/data/api.ts';
 import { formFieldsOf, loadFormConfig, resolveFieldOptions } from '../public-booking/index.ts';
@@ -18,9 +18,6 @@ export async function loadQuestions() {
 const asText = (value: unknown) =>
   value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? '');
 
-/** A value that the form builder made for an option. It isn't shown, since nobody would understand it. */
-const MADE_VALUE = /^opt_\d+$/;
-
 /**
  * The answers to the centre's own questions, in the words that the family read. Older answers don't have these words:
  * then the options' labels are taken from the form, or their values if the form no longer has them.
@@ -35,13 +32,8 @@ export function describeAnswers(
     const field = questions?.fields.find(asked => asked.id === id);
     const options = questions && field ? resolveFieldOptions(field, questions, language) : [];
     const words = [answer?.words].flat();
-    const isDeleted = (value: string) => questions && MADE_VALUE.test(value);
     const named = (chosen: unknown, i: number) =>
-      asText(words[i]) ||
-      options.find(({ value }) => value === chosen)?.label ||
-      (isDeleted(asText(chosen))
-        ? translate(language, 'booking_requests.row.deleted_option')
-        : asText(chosen));
+      asText(words[i]) || options.find(({ value }) => value === chosen)?.label || asText(chosen);
     return { id, label: asText(answer?.label) || id, text: [answer?.value].flat().map(named).join(', ') };
   });
 }
