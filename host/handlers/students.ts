@@ -22,7 +22,7 @@ import {
   ofTenant,
   ownedRows,
 } from '../lib/rows.ts';
-import { foundIn, readSearch, type Search } from '../lib/search.ts';
+import { foundIn } from '../lib/search.ts';
 import { findOfBranch, ofBranch } from '../lib/students/branch.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones } from '../lib/students/match.ts';
@@ -74,8 +74,8 @@ export const studentOperations = {
       .offset(offsetOf(page.offset));
   },
 
-  async search(ctx: SessionContext, input?: Search) {
-    const { query, ...only } = readSearch(input);
+  async search(ctx: SessionContext, input?: string | ({ query: string } & AsShown)) {
+    const { query, ...only } = input instanceof Object && 'query' in input ? input : { query: input };
     const { fullName, phone, parentPhone } = students;
     const found = foundIn(asText(query), fullName, phone, parentPhone);
     return newestFirst(ctx, and(found, inUseAsShown(ctx, students, only))).limit(STUDENTS_FOUND);

@@ -1,12 +1,6 @@
 import { or, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { searchPattern } from '../../common/search.ts';
-import type { AsShown } from './rows.ts';
-
-export type Search = string | ({ query: string } & AsShown);
-
-export const readSearch = (input?: Search): { query?: string } & AsShown =>
-  input instanceof Object && 'query' in input ? input : { query: input };
 
 /** Matches rows by the same rules as `searcher` does in a list: one of the columns must contain the text. */
 export function foundIn(search: string, ...columns: PgColumn[]) {

@@ -2,7 +2,7 @@ import { textOrNull } from '../../../common/input.ts';
 import { normalizePhone } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
 
-export type StudentValues = ReturnType<typeof valuesOf>;
+type StudentValues = ReturnType<typeof valuesOf>;
 export type StudentRecord = ReturnType<typeof recordOf>;
 
 export const valuesOf = (student?: Partial<Student>) => ({
