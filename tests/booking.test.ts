@@ -389,14 +389,12 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
   await failure.getByRole('button').click();
   await page.getByText('من غير سؤال إجباري عن اسم الطالب').waitFor();
   await button('إضافة حقل').click();
-  await page.getByRole('menuitem', { name: 'سؤال من عندك' }).click();
   await page.getByLabel('الاسم (EN)').and(page.locator(':focus')).waitFor();
   await page.keyboard.type('School bus');
   await pick('نوع الحقل', 'اختيار واحد');
   await button('إضافة خيار').click();
   await page.keyboard.type('Yes');
-  await button('إضافة حقل').click();
-  await page.getByRole('menuitem', { name: 'الصف' }).click();
+  await page.getByRole('button', { name: 'الصف', exact: true }).click();
   await query('alter table form_configs rename to hidden');
   await button('حفظ الإعدادات').click();
   await page.getByText('فشل الحفظ').waitFor();

@@ -1,5 +1,5 @@
 import { Check, Eye, EyeOff, Link, Plus, Save } from 'lucide-react';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { NavLink } from 'react-router-dom';
 import { now } from '../../../common/clock.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
@@ -13,9 +13,6 @@ import {
   CopyButton,
   cx,
   IconTile,
-  Menu,
-  MenuItem,
-  MenuLine,
   once,
   PageHeader,
   ReorderList,
@@ -137,6 +134,7 @@ function PublicAddress() {
 
 function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { hasNoGrades: boolean }) {
   const t = useVerticalT();
+  const { language } = useLanguage();
   const setFields = (next: FormField[]) => change({ fields: next });
   const [addedId, setAddedId] = useState<string>();
 
@@ -152,12 +150,18 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
       labelAr: t('form_builder.default_new_field_ar'),
       required: false,
     });
+  // Only these fill in the student's record, not questions that are written anew.
+  const deleted = DEFAULT_FORM_CONFIG.fields.filter(({ id }) => fields.every(field => field.id !== id));
 
   return (
     <Card
       title={t('form_builder.student_fields')}
       description={t('form_builder.student_fields_desc')}
-      actions={<AddField fields={fields} onAdd={add} onAddOwn={addOwn} />}
+      actions={
+        <Button icon={Plus} onClick={once(addOwn)}>
+          {t('form_builder.add_field')}
+        </Button>
+      }
     >
       <MissingEssentials fields={fields} onChange={setFields} />
       <ReorderList items={fields} onReorder={setFields}>
@@ -171,47 +175,15 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
           />
         )}
       </ReorderList>
+      {deleted.length > 0 && (
+        <div className="mt-3 flex flex-wrap gap-2">
+          {deleted.map(field => (
+            <Button key={field.id} size="sm" icon={Plus} onClick={once(() => add(field))}>
+              {labelOf(field, language)}
+            </Button>
+          ))}
+        </div>
+      )}
     </Card>
-  );
-}
-
-interface AddFieldProps {
-  fields: FormField[];
-  onAdd: (field: FormField) => void;
-  /** Adds a field with a text of the centre's own. */
-  onAddOwn: () => void;
-}
-
-/** Offers deleted standard fields again: only those fill in the student's record, not ones that are written anew. */
-function AddField({ fields, onAdd, onAddOwn }: AddFieldProps) {
-  const { t, language } = useLanguage();
-  const chosen = useRef<() => void>(undefined);
-  const choose = (add: () => void) => {
-    chosen.current = add;
-  };
-  /** Adds the field after the menu has closed, which would otherwise take the focus from it. */
-  function addChosen(event: Event) {
-    if (!chosen.current) return;
-    event.preventDefault();
-    chosen.current();
-    chosen.current = undefined;
-  }
-  const missing = DEFAULT_FORM_CONFIG.fields.filter(({ id }) => fields.every(field => field.id !== id));
-  const button = (
-    <Button icon={Plus} onClick={missing.length ? undefined : once(onAddOwn)}>
-      {t('form_builder.add_field')}
-    </Button>
-  );
-  if (!missing.length) return button;
-  return (
-    <Menu trigger={button} onClosed={addChosen}>
-      {missing.map(field => (
-        <MenuItem key={field.id} onSelect={() => choose(() => onAdd(field))}>
-          {labelOf(field, language)}
-        </MenuItem>
-      ))}
-      <MenuLine />
-      <MenuItem onSelect={() => choose(onAddOwn)}>{t('form_builder.own_field')}</MenuItem>
-    </Menu>
   );
 }

@@ -11,12 +11,10 @@ interface MenuProps {
   /** The button that opens the menu. By default three dots, named "Actions". */
   trigger?: ReactElement;
   align?: 'start' | 'end';
-  /** Called after closing. The focus returns to the button unless the event's default is prevented. */
-  onClosed?: (event: Event) => void;
   children: ReactNode;
 }
 
-export function Menu({ trigger, align = 'end', onClosed, children }: MenuProps) {
+export function Menu({ trigger, align = 'end', children }: MenuProps) {
   const { t, dir } = useLanguage();
   return (
     // Not modal, so that a click outside also reaches what is there.
@@ -34,7 +32,6 @@ export function Menu({ trigger, align = 'end', onClosed, children }: MenuProps) 
           collisionPadding={8}
           onClick={event => event.stopPropagation()}
           onKeyDownCapture={moveAtOnce}
-          onCloseAutoFocus={onClosed}
         >
           {children}
         </Radix.Content>
