@@ -15,7 +15,6 @@ import { approvalBlockedByPayment } from './payment.ts';
 /** Details of a refusal: an e-mail address that staff must confirm, or students who may be the child. */
 type Address = Record<'name' | 'email', string>;
 type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone'>;
-type Said = Pick<ApprovalAnswers, 'address' | 'child'>;
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
 
@@ -55,7 +54,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
   );
 
   /** Approves the request, and asks the user what the host can't know. Returns undefined if he cancels. */
-  async function attempt(request: ListedRequest, said: Said): Promise<Answer | undefined> {
+  async function attempt(request: ListedRequest, said: ApprovalAnswers): Promise<Answer | undefined> {
     try {
       return await api.bookingRequests.approve(request.id, null, said);
     } catch (error) {
@@ -70,7 +69,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
   }
 
   async function askWhoItIs({ studentName }: ListedRequest, children: Child[]) {
-    let answer: Said | undefined;
+    let answer: ApprovalAnswers | undefined;
     await confirm({
       title: t('booking_requests.child.title', { name: isolated(studentName) }),
       body: t('booking_requests.child.body'),
@@ -91,7 +90,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
 
   async function askWhoseAddress({ name, email }: Address) {
     const say = { name: isolated(name), email: isolated(email) };
-    let answer: Said | undefined;
+    let answer: ApprovalAnswers | undefined;
     const isTheirs = await confirm({
       title: t('booking_requests.address.title', say),
       body: t('booking_requests.address.body', say),
