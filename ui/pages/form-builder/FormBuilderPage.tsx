@@ -8,6 +8,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import {
+  Banner,
   Button,
   Card,
   CopyButton,
@@ -30,7 +31,6 @@ import {
 import { asksForSampleNumber, type Editing, lacksOptions, toDraft } from './draft.ts';
 import { FieldEditorCard } from './FieldEditorCard.tsx';
 import { FormPreview } from './FormPreview.tsx';
-import { MissingEssentials } from './MissingEssentials.tsx';
 import { AppearanceSections, PaymentMethodsCard } from './SettingsCards.tsx';
 
 const SAVED_SHOWN_MS = 3000;
@@ -142,6 +142,7 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
     setFields([...fields, field]);
     setAddedId(field.id);
   }
+  const isRequired = (essential: string) => fields.some(({ id, required }) => id === essential && required);
   const addOwn = () =>
     add({
       id: `field_${+now()}`,
@@ -163,7 +164,12 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
         </Button>
       }
     >
-      <MissingEssentials fields={fields} onChange={setFields} />
+      {(!isRequired('field_name') || !isRequired('field_parent')) && (
+        <div className="mb-3 grid gap-2">
+          {!isRequired('field_name') && <Banner tone="warning">{t('form_builder.without_name')}</Banner>}
+          {!isRequired('field_parent') && <Banner tone="warning">{t('form_builder.without_parent')}</Banner>}
+        </div>
+      )}
       <ReorderList items={fields} onReorder={setFields}>
         {(field, index) => (
           <FieldEditorCard
