@@ -132,11 +132,14 @@ async function endSeats(transaction: Database, request: RequestRow) {
 async function findEarlierSeats(transaction: Database, request: RequestRow) {
   const { requestedGroupId: groupId } = request;
   if (!groupId) return [];
-  const { known } = await findKnownStudent(transaction, null, asStudent(request));
-  const ids = known.map(({ id }) => id);
-  return transaction
+  const { known, inDoubt } = await findKnownStudent(transaction, null, asStudent(request));
+  const ids = [...known, ...inDoubt].map(({ id }) => id);
+  const seats = await transaction
     .select()
     .from(subscriptions)
     .where(and(seatedIn(null, groupId), inArray(subscriptions.studentId, ids)))
     .for('update');
+  if (inDoubt.length && seats.length)
+    throw refused('booking_of_several', 'Nobody can tell which child has the seat of this booking');
+  return seats;
 }

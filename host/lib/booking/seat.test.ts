@@ -159,7 +159,11 @@ const cancel: Hand = (centre, desk) => {
       let ended = family.seats.filter(seat => seat.id === id || seat.from === id);
       if (!ended.length) {
         const known = recordOf(family, name);
-        ended = family.seats.filter(seat => seat.group === group && seat.studentId === known?.id);
+        const there = family.seats.filter(seat => seat.group === group);
+        const isWrittenAlike = ({ studentId }: Seat) =>
+          isLatin(family.records.find(record => record.id === studentId)?.name ?? '') === isLatin(name);
+        if (!known && !there.every(isWrittenAlike)) return false;
+        ended = there.filter(seat => seat.studentId === known?.id);
       }
       family.seats = family.seats.filter(seat => !ended.includes(seat));
       family.bookings = family.bookings.filter(one => one.id !== id);
