@@ -185,7 +185,7 @@ test('a family is not asked to pay for a seat that the desk has just given away'
   await button('إنشاء كود').first().click();
   await pick('المدرس', 'سها');
   await pick('المادة', 'فيزياء');
-  await pick('المجموعة', 'الأحد (سعة 1) · مكتملة');
+  await pick('المجموعة', 'الأحد (سعة 1) · لأصحاب العضويات بس');
 });
 
 test('the approval asks which child a name in another script means, and then whose address it is', async () => {

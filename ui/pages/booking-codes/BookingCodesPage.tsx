@@ -30,12 +30,19 @@ import { GenerateDialog } from './GenerateDialog.tsx';
 const FILTERS = ['all', 'active', 'disabled', 'expired'] as const;
 
 async function load() {
-  const [codes, groups, form] = await Promise.all([
+  const [codes, groups, offer, form] = await Promise.all([
     api.bookingCodes.list(),
     api.groups.list(),
+    api.subjects.listPublicTree({ asShown: true }),
     loadFormConfig(),
   ]);
-  return { codes, groups, codesAccepted: paymentOffer(form).methods.includes('booking_code') };
+  const offered = offer.flatMap(({ subjects }) => subjects).flatMap(subject => subject.groups);
+  const forMembers = new Set(offered.filter(({ membersOnly }) => membersOnly).map(({ id }) => id));
+  return {
+    codes,
+    groups: groups.map(group => ({ ...group, membersOnly: forMembers.has(group.id) })),
+    codesAccepted: paymentOffer(form).methods.includes('booking_code'),
+  };
 }
 
 export default function BookingCodesPage() {

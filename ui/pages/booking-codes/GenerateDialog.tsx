@@ -1,11 +1,10 @@
 import { useState } from 'react';
 import { now } from '../../../common/clock.ts';
-import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FieldRow, FormDialog, NumberInput } from '../../shell/kit/index.ts';
-import { generateBookingCode } from './codes.ts';
+import { type GroupForCode, generateBookingCode } from './codes.ts';
 import { GroupCascadeSelect } from './GroupCascadeSelect.tsx';
 
 const MOST_AT_ONCE = 200;
@@ -17,7 +16,7 @@ const INITIAL: Values = { teacherId: '', subjectId: '', groupId: '', quantity: 1
 interface GenerateDialogProps {
   bulk: boolean;
   open: boolean;
-  groups: GroupWithRelations[];
+  groups: GroupForCode[];
   onSaved: () => void;
   onClose: () => void;
 }

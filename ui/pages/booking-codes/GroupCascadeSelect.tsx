@@ -1,15 +1,15 @@
 import { hasSeat } from '../../../common/group-state.ts';
-import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { orderBy } from '../../shell/data/list.ts';
 import { endedLast, optionsByName } from '../../shell/data/options.ts';
 import { namesApart } from '../../shell/display/tell-apart.ts';
 import { Field, SearchSelect } from '../../shell/kit/index.ts';
+import type { GroupForCode } from './codes.ts';
 
 type Choice = Record<'teacherId' | 'subjectId' | 'groupId', string>;
 
 interface GroupCascadeSelectProps {
-  groups: GroupWithRelations[];
+  groups: GroupForCode[];
   choice: Choice;
   errors: Partial<Choice>;
   onChange: (changes: Partial<Choice>) => void;
@@ -22,10 +22,11 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
   const ofTeacher = groups.filter(({ teacher }) => teacher?.id === teacherId);
   const ofSubject = ofTeacher.filter(({ subject }) => subject?.id === subjectId);
   const byName = namesApart(ofSubject, t).sort(orderBy(({ name }) => name));
-  const offered = endedLast(byName, t).map(({ id, name, capacity, occupancyCount }) => {
+  const offered = endedLast(byName, t).map(({ id, name, capacity, occupancyCount, membersOnly }) => {
     const label = t('booking_codes.form.group_with_capacity', { name, capacity });
-    const isFull = !hasSeat(capacity, occupancyCount);
-    return { value: id, name, label: isFull ? `${label} · ${t('transfer.full_marker')}` : label };
+    if (hasSeat(capacity, occupancyCount)) return { value: id, name, label };
+    const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
+    return { value: id, name, label: `${label} · ${mark}` };
   });
 
   return (

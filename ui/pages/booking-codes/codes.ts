@@ -1,5 +1,6 @@
 import { now } from '../../../common/clock.ts';
 import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 
 const BOOKING_CODE_ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789';
 
@@ -15,3 +16,6 @@ export const generateBookingCode = () =>
 /** Expired codes are stored as active. */
 export const shownStatus = ({ status, expiresAt }: ListedBookingCode) =>
   status === 'active' && expiresAt && expiresAt < now() ? 'expired' : status;
+
+/** `membersOnly`: full, but open to members, who get seats above the capacity. */
+export type GroupForCode = GroupWithRelations & { membersOnly: boolean };
