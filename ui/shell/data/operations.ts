@@ -339,7 +339,7 @@ function useLatest<A extends unknown[], R>(action: (...args: A) => R) {
   return useCallback((...args: A) => latest.current(...args), []);
 }
 
-export function useIsShown() {
+function useIsShown() {
   const shown = useRef(false);
   useEffect(() => {
     shown.current = true;
