@@ -23,7 +23,6 @@ interface Paper {
   answers: Record<string, string>;
   shares: Record<string, number>;
   isRunning: boolean;
-  outcome: string;
 }
 
 const ANSWERS = { mcq: ['a', 'b'], true_false: ['t', 'f'], fill_blank: ['a', 'f'], essay: ['a'] };
@@ -59,7 +58,7 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
       const paper = { examId, studentId, sessionToken: randomUUID(), totalMarks: 0, status, answers };
       const { id } = await make.row(schema.examAttempts, { ...paper, needsManualGrading: true });
       const ids = questions.map(question => question.id);
-      return { id, studentId, ids, answers, shares: {}, isRunning: status !== 'submitted', outcome: '' };
+      return { id, studentId, ids, answers, shares: {}, isRunning: status !== 'submitted' };
     };
     pairs.push([await sitting(), await sitting()]);
     await change(pick(questions), { marks: 100 + pairs.length });
@@ -88,6 +87,7 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
   /** Equal essays get the same share of their question's marks, whenever they are marked. */
   async function mark(paper: Paper) {
     paper.isRunning = false;
+    paper.shares = {};
     const essays = questions.filter(({ id, kind }) => kind === 'essay' && paper.ids.includes(id));
     for (const { id } of essays) paper.shares[id] = (id.charCodeAt(0) % 3) / 2;
     await api.exams.gradeEssays(
@@ -96,17 +96,18 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
     );
   }
 
-  /** The portal marks the paper by outdated questions, and ignores essays. */
+  /** The portal marks the paper, which the next change of the exam marks anew. */
   async function finish(paper: Paper) {
+    if (!paper.isRunning) return;
     paper.isRunning = false;
-    const handedIn = `status = 'submitted', submitted_at = now(), score = $2, needs_manual_grading = $3`;
-    await query(`update exam_attempts set ${handedIn} where id = $1`, [paper.id, int(0, 9), chance(0.5)]);
+    const handedIn = `status = 'submitted', submitted_at = now(), score = 0, needs_manual_grading = true`;
+    await query(`update exam_attempts set ${handedIn} where id = $1`, [paper.id]);
+    const question = pick(questions);
+    await change(question, { marks: question.marks + 1 });
   }
 
-  /** The expected outcome. If all of a paper's questions were deleted, it keeps its score, and waits for no marks. */
-  function reckon({ ids, answers, shares, isRunning, outcome }: Paper) {
+  function reckon({ ids, answers, shares, isRunning }: Paper) {
     const own = questions.filter(({ id }) => ids.includes(id));
-    if (own.length === 0) return outcome.replace(' waits', '');
     const total = own.reduce((sum, { marks }) => sum + marks, 0);
     if (isRunning) return `null/${total}`;
     const earned = own.map(({ id, kind, key, marks }) => {
@@ -123,10 +124,7 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
 
   async function compare(step: string) {
     const listed = new Map((await api.exams.listAttempts(examId)).map(row => [row.id, told(row)]));
-    for (const paper of pairs.flat()) {
-      paper.outcome = reckon(paper);
-      expect(listed.get(paper.id), step).toBe(paper.outcome);
-    }
+    for (const paper of pairs.flat()) expect(listed.get(paper.id), step).toBe(reckon(paper));
   }
 
   for (let i = 0; i < 6; i++) await add();

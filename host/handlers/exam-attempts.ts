@@ -1,11 +1,12 @@
 import { isDeepStrictEqual } from 'node:util';
-import { and, eq, type SQL } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
+import { questionsOnPaper } from '../../common/papers.ts';
 import { nonEmpty } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamAttempt } from '../../db/schema/index.ts';
-import { keepShares, readGrades } from '../lib/exams/grading.ts';
+import { outcomeOf, readGrades } from '../lib/exams/grading.ts';
 import { attemptsAtExam, attemptsOfStudent, examsOfGroup } from '../lib/exams/lists.ts';
-import { ATTEMPT, awaitsMarks, examsToMark, markAnew, markPapers } from '../lib/exams/papers.ts';
+import { ATTEMPT } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -13,7 +14,7 @@ import { assertTenantOwns } from '../lib/identity/tenant.ts';
 import { examQuestionStore as store } from '../lib/questions/store.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { ownedRows, referredBy } from '../lib/rows.ts';
 
 const { examAttempts, exams, groups, students } = schema;
 
@@ -25,7 +26,7 @@ export const examAttemptOperations = {
   async listAttempts(ctx: SessionContext, examId: string) {
     const [, attempts] = await Promise.all([
       examRows.find(getDb(), ctx, examId),
-      listMarked(ctx, eq(examAttempts.examId, examId), () => attemptsAtExam(getDb(), ctx, examId)),
+      attemptsAtExam(getDb(), ctx, examId),
     ]);
     return attempts;
   },
@@ -46,14 +47,13 @@ export const examAttemptOperations = {
     if (!grades || typeof grades !== 'object') throw refused('invalid_value', 'grades object is required');
     return getDb().transaction(async db => {
       const attempt = (await lockAttempt(db, ctx, attemptId)) ?? attemptMissing();
-      const marked = await markPapers(db, attempt.examId, (paper, questions, papers) => {
-        if (paper.id !== attempt.id) return keepShares(paper.manualGrades, [], questions);
-        const manualGrades = readGrades(paper, questions, grades, papers);
-        // The same marks are stored already if the answer was lost and the screen sent them again.
-        if (!isDeepStrictEqual(paper.manualGrades, manualGrades)) assertUnchanged(paper, seen);
-        return manualGrades;
-      });
-      return marked.find(({ id }) => id === attempt.id) ?? attemptMissing();
+      const questions = await store.list(db, attempt.examId);
+      const manualGrades = readGrades(questionsOnPaper(attempt, questions), grades);
+      // The same marks are stored already if the answer was lost and the screen sent them again.
+      if (!isDeepStrictEqual(attempt.manualGrades, manualGrades)) assertUnchanged(attempt, seen);
+      const outcome = outcomeOf(attempt, questions, manualGrades);
+      await db.update(examAttempts).set(outcome).where(isAttempt(attempt));
+      return { ...attempt, ...outcome };
     });
   },
 
@@ -79,9 +79,7 @@ export const examAttemptOperations = {
   async listForStudent(ctx: SessionContext, studentId: string) {
     const [, attempts] = await Promise.all([
       ownedRows(students, 'Student').get(getDb(), ctx, studentId),
-      listMarked(ctx, eq(examAttempts.studentId, studentId), () =>
-        attemptsOfStudent(getDb(), ctx, studentId),
-      ),
+      attemptsOfStudent(getDb(), ctx, studentId),
     ]);
     return attempts;
   },
@@ -91,24 +89,11 @@ export function registerExamAttemptsHandlers() {
   register('exams', examAttemptOperations);
 }
 
-/** First marks papers anew that the portal marked by outdated questions, or over the teacher's marks. */
-async function listMarked<T>(ctx: SessionContext, papers: SQL, list: () => Promise<T>) {
-  const ofCentre = and(papers, ofTenant(ctx, exams));
-  const [listed, examIds] = await Promise.all([list(), examsToMark(getDb(), ofCentre)]);
-  for (const examId of examIds) {
-    await getDb().transaction(async db => {
-      await examRows.lock(db, ctx, examId);
-      await markAnew(db, examId);
-    });
-  }
-  return examIds.size > 0 ? list() : listed;
-}
-
 /** Attempts have no `tenantId`, but their exam has. */
 async function findAttempt(db: Database, ctx: SessionContext, id: string) {
   const [found] = await db
     .select({
-      attempt: { ...ATTEMPT, needsManualGrading: awaitsMarks },
+      attempt: ATTEMPT,
       student: { id: students.id, fullName: students.fullName, email: students.email },
       tenantId: exams.tenantId,
     })

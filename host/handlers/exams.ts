@@ -49,7 +49,7 @@ export const examOperations = {
     if (!exam) return null;
     assertTenantOwns(ctx, exam, 'Exam');
     const totalMarks = sumOfMarks(questions);
-    if (totalMarks !== exam.totalMarks) await getDb().transaction(db => repairTotalMarks(db, ctx, id));
+    if (totalMarks !== exam.totalMarks) await repairTotalMarks(getDb(), ctx, id);
     return { ...exam, totalMarks, questions, papers };
   },
 

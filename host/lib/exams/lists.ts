@@ -2,7 +2,6 @@ import { and, type Column, count, desc, eq, getTableColumns, isNull, or, type SQ
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { countWhere, ofTenant, referredBy } from '../rows.ts';
-import { awaitsMarks } from './papers.ts';
 
 const { examAttempts, examQuestions, exams, groups, students, subjects } = schema;
 
@@ -31,8 +30,9 @@ export async function examsOfGroup(
     ? and(isNull(exams.groupId), eq(exams.subjectId, group.subjectId))
     : undefined;
   const isSubmitted = sql`${examAttempts.status} = 'submitted'`;
+  const isMarked = sql`${isSubmitted} and not ${examAttempts.needsManualGrading}`;
   const averageOf = (marks: SQL | Column) =>
-    sql<number | null>`(avg(${marks}) filter (where ${isSubmitted} and not ${awaitsMarks}))::float8`;
+    sql<number | null>`(avg(${marks}) filter (where ${isMarked}))::float8`;
   const rows = await db
     .select({
       id: exams.id,
@@ -71,7 +71,7 @@ const ATTEMPT_OUTCOME = {
   submittedAt: examAttempts.submittedAt,
   score: examAttempts.score,
   totalMarks: examAttempts.totalMarks,
-  needsManualGrading: awaitsMarks,
+  needsManualGrading: examAttempts.needsManualGrading,
 };
 
 /** Papers under way come first, since they have no `submittedAt`. */

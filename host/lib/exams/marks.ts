@@ -6,7 +6,7 @@ import { refused } from '../reasons.ts';
 import { markAnew } from './papers.ts';
 import { examRows } from './record.ts';
 
-const { examAttempts, examQuestions } = schema;
+const { examAttempts, examQuestions, exams } = schema;
 
 const recomputeTotalMarks = (examId: string) =>
   sql`(select coalesce(sum(${examQuestions.marks}), 0) from ${examQuestions}
@@ -16,10 +16,12 @@ const recomputeTotalMarks = (examId: string) =>
 export const syncTotalMarks = (db: Database, ctx: Caller, examId: string) =>
   examRows.update(db, ctx, examId, { totalMarks: recomputeTotalMarks(examId) });
 
-export async function repairTotalMarks(transaction: Database, ctx: Caller, examId: string) {
-  await examRows.lock(transaction, ctx, examId);
-  await syncTotalMarks(transaction, ctx, examId);
-}
+/** Leaves `updatedAt` as it is: nobody has changed the exam. */
+export const repairTotalMarks = (db: Database, ctx: Caller, examId: string) =>
+  examRows.update(db, ctx, examId, {
+    totalMarks: recomputeTotalMarks(examId),
+    updatedAt: sql`${exams.updatedAt}`,
+  });
 
 /** The last questions get the remainder, one mark each: 30 marks for four questions are 7, 7, 8, 8. */
 export async function distributeMarksEvenly(db: Database, ctx: Caller, examId: string, total: number) {
