@@ -238,27 +238,6 @@ test('once papers exist, every question keeps a mark, and marks only change if t
   expect(await outcomes()).toEqual(['1/7 waits', '1/7 waits']);
 });
 
-test('a changed option or answer doesn’t overwrite colleagues’ changes of the others', async () => {
-  const [first] = (
-    await examOf([{ questionType: 'mcq', options: options('one', 'two', 'three'), correctAnswer: 'b' }])
-  ).ids;
-  const typed = (key: string, text: string) => ({ key, text, textAr: null });
-  const patch = {
-    typedOptions: [typed('d', 'four'), typed('a', ''), typed('b', '2')],
-    answersKind: 'mcq' as const,
-  };
-  const { options: stored, correctAnswer } = await api.exams.updateQuestion(first, patch);
-  expect(stored).toEqual([typed('b', '2'), typed('c', 'three'), typed('d', 'four')]);
-  expect(correctAnswer).toBe('b');
-
-  await api.exams.updateQuestion(first, { questionType: 'essay', options: null, correctAnswer: 'Because' });
-  expect(await api.exams.updateQuestion(first, { ...patch, correctAnswer: 'c', marks: 3 })).toMatchObject({
-    correctAnswer: 'Because',
-    options: null,
-    marks: 3,
-  });
-});
-
 test('a paper that changed since it was read is neither marked nor cleared', async () => {
   const { a, b, early, late, grades } = await equalPapers();
   const seen = { status: 'submitted', manualGrades: null, totalMarks: 10 } as const;

@@ -1,11 +1,5 @@
 import { withoutUnseen } from '../../../common/input.ts';
-import {
-  nonEmpty,
-  type QuestionContent,
-  type QuestionInput,
-  type QuestionPatch,
-} from '../../../common/questions.ts';
-import type { QuestionOption } from '../../../db/schema/index.ts';
+import type { QuestionContent, QuestionInput, QuestionPatch } from '../../../common/questions.ts';
 import { asText, optionalText } from '../input.ts';
 import { validateQuestion } from './checks.ts';
 
@@ -29,28 +23,9 @@ export function toContent(question: QuestionInput): QuestionContent {
 
 /** The columns to change. Checks the question as it will be with the patch. */
 export function toChanges(stored: QuestionContent, patch: QuestionPatch): Partial<QuestionContent> {
-  const meant = answersMeant(stored, patch);
-  const sent = Object.fromEntries(Object.entries(meant).filter(([, value]) => value !== undefined));
+  const sent = Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined));
   const merged = toContent({ ...stored, ...sent });
   return Object.fromEntries(Object.entries(merged).filter(([name]) => name in sent));
-}
-
-/** Ignores the answers if a colleague has changed the question's type meanwhile: an essay has no options. */
-function answersMeant(stored: QuestionContent, patch: QuestionPatch): Partial<QuestionInput> {
-  const { typedOptions, answersKind, ...fields } = patch;
-  if (answersKind && answersKind !== stored.questionType) {
-    const { options, correctAnswer, acceptableAnswers, ...rest } = fields;
-    return rest;
-  }
-  return typedOptions?.length
-    ? { ...fields, options: withTyped(stored.options ?? [], typedOptions) }
-    : fields;
-}
-
-function withTyped(options: QuestionOption[], typed: QuestionOption[]) {
-  const others = options.filter(({ key }) => !typed.some(option => option.key === key));
-  const written = typed.filter(({ text }) => nonEmpty(text));
-  return [...others, ...written].sort((one, other) => one.key.localeCompare(other.key));
 }
 
 /** The columns of a copy. The image file is shared, not copied. */

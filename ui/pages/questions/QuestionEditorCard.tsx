@@ -26,7 +26,7 @@ import { AnswerFields } from './AnswerFields.tsx';
 import { MathPreview } from './MathText.tsx';
 import { usePapers } from './papers.ts';
 import { QuestionImageField } from './QuestionImageField.tsx';
-import { kindOptions, toDraft, toFields, toMarking, toPatch, toQuestionPatch } from './question-draft.ts';
+import { kindOptions, toDraft, toMarking, toPatch } from './question-draft.ts';
 import { CALLS, type Question, type SetQuestions, type Source } from './sources.ts';
 import './questions.css';
 
@@ -180,9 +180,8 @@ function useQuestionCard({ source, parentId, position, question, setQuestions, p
     place: position,
     stored: toDraft(question),
     delayMs: AUTO_SAVE_DELAY_MS,
-    record: toFields,
-    async save(changes, values, isLast) {
-      const patch = toQuestionPatch(changes, values);
+    record: toPatch,
+    async save(patch, _, isLast) {
       const send = (seen?: { papers: number }) => calls.update(id, patch, seen);
       const saved = isMarkedOtherwise(question, { ...question, ...patch })
         ? await changeMarking(send, isLast)

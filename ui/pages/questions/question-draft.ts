@@ -1,5 +1,5 @@
 import { textOrNull } from '../../../common/input.ts';
-import { type QuestionContent, type QuestionPatch, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
+import { type QuestionContent, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
 import { isTextKey } from '../../../common/texts.ts';
 import type { QuestionOption } from '../../../db/schema/index.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
@@ -98,33 +98,3 @@ const toOption = ({ key, text, textAr, mirrored }: QuestionDraft['options'][numb
   text: text.trim(),
   textAr: textOrNull(mirrored ? text : textAr),
 });
-
-type OptionField = `option ${string}`;
-
-/**
- * The fields that are compared to find changes. Each option is one, so that correcting one doesn't send the others. An
- * emptied option counts as missing, so its row keeps the Arabic text until something else is typed there.
- */
-export function toFields(draft: QuestionDraft) {
-  const { options: _, ...fields } = toPatch(draft);
-  const options = (draft.questionType === 'mcq' ? draft.options : [])
-    .map(toOption)
-    .map(option => [`option ${option.key}`, option.text ? option : undefined]);
-  return { ...fields, ...(Object.fromEntries(options) as Record<OptionField, QuestionOption | undefined>) };
-}
-
-/** Changing the kind sends all answers too, since each kind has its own. */
-export function toQuestionPatch(
-  changes: Partial<ReturnType<typeof toFields>>,
-  draft: QuestionDraft,
-): QuestionPatch {
-  const isOption = ([name]: [string, unknown]) => name.startsWith('option ');
-  const entries = Object.entries<unknown>(changes);
-  const patch: QuestionPatch = Object.fromEntries(entries.filter(entry => !isOption(entry)));
-  if (changes.questionType) {
-    const { options, correctAnswer, acceptableAnswers } = toPatch(draft);
-    return { ...patch, options, correctAnswer, acceptableAnswers };
-  }
-  const typedOptions = draft.options.map(toOption).filter(({ key }) => `option ${key}` in changes);
-  return { ...patch, typedOptions, answersKind: draft.questionType };
-}

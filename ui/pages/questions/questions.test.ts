@@ -6,7 +6,7 @@ import { withShown } from '../../shell/data/changes.ts';
 import { Draft } from '../../shell/data/draft.ts';
 import { parseBulkMcq } from './bulk-mcq.ts';
 import { splitMathText } from './math-text.ts';
-import { type QuestionDraft, toDraft, toFields, toPatch, toQuestionPatch } from './question-draft.ts';
+import { type QuestionDraft, toDraft, toPatch } from './question-draft.ts';
 import { readSheet } from './sheet.ts';
 import type { Question } from './sources.ts';
 
@@ -230,23 +230,18 @@ test('typed, saved and set to another kind in any order, a question has the answ
     const save = () => {
       if (answer || !draft.isChanged) return;
       const { promise, resolve } = Promise.withResolvers<void>();
-      const send = (
-        _record: object,
-        changes: Partial<ReturnType<typeof toFields>>,
-        values: QuestionDraft,
-      ) => {
-        question = { ...question, ...toChanges(question, toQuestionPatch(changes, values)) };
+      const send = (_: object, changes: Partial<ReturnType<typeof toPatch>>) => {
+        question = { ...question, ...toChanges(question, changes) };
         return promise;
       };
-      const done = draft.store(send, { record: toFields });
+      const done = draft.store(send, { record: toPatch });
       answer = () => {
         answer = undefined;
         resolve();
         return done;
       };
     };
-    const follow = () =>
-      draft.isChanged || draft.follow(withShown(toDraft(question), draft.values, toFields));
+    const follow = () => draft.isChanged || draft.follow(withShown(toDraft(question), draft.values, toPatch));
     const acts = {
       option: () => retype(pick(['x', 'y ', ''])),
       key: () => type({ selectedKey: pick([...'abcd']) }),
