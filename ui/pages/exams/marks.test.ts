@@ -136,10 +136,10 @@ test('a typo mended in a window of before leaves a key that a colleague has corr
   await card(1).getByLabel('اختيار E').fill('5');
   await expect.poll(async () => (await stored())?.options?.[2]).toEqual({ ...fifth, text: '5' });
 
-  // Marks are stored even if the window closes while they are typed.
-  await card(1).getByLabel('الدرجة').fill('8');
+  // A text is stored even if the window closes while it is typed.
+  await card(1).getByLabel('نص السؤال (عربي)').fill('أنهي؟');
   await open('/exams');
-  await expect.poll(async () => (await stored())?.marks).toBe(8);
+  await expect.poll(async () => (await stored())?.questionTextAr).toBe('أنهي؟');
 });
 
 test(

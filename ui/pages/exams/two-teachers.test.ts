@@ -66,13 +66,12 @@ test('two teachers write one exam from a pasted sheet, publish it, and close it 
   await other.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
   await text(3, other).waitFor({ state: 'detached' });
 
-  // A text that is typed into a deleted question isn't lost, and other changes are still saved.
+  // What is typed into a deleted question goes with it, and other changes are still saved.
   await text(2).fill('زويل كان أستاذ:');
-  await page.getByText('حد مسح السؤال ده').waitFor();
+  await page.getByText('ده مابقاش موجود').waitFor();
+  await text(3).waitFor({ state: 'detached' });
   await tab('الإعدادات');
   await page.getByLabel('المدة (بالدقايق)').fill('20');
-  await tab('الأسئلة');
-  expect(await text(2).inputValue()).toBe('زويل كان أستاذ:');
   await button('انشر').click();
   await button('اقفل الامتحان').waitFor();
   expect(await stored()).toMatchObject({
@@ -80,8 +79,6 @@ test('two teachers write one exam from a pasted sheet, publish it, and close it 
     durationMinutes: 20,
     questions: { length: 2 },
   });
-  await button('ضيفه من جديد').click();
-  await expect.poll(async () => (await stored()).questions[2]).toBe('زويل كان أستاذ: a');
 
   await tab('الإعدادات', other);
   await other.getByLabel('درجة النجاح').fill('2');

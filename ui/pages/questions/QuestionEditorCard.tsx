@@ -1,4 +1,4 @@
-import { Check, Copy, Plus, Trash2, TriangleAlert } from 'lucide-react';
+import { Check, Copy, Trash2, TriangleAlert } from 'lucide-react';
 import { memo } from 'react';
 import { isMarkedOtherwise } from '../../../common/papers.ts';
 import { findGap } from '../../../common/questions.ts';
@@ -7,7 +7,6 @@ import { useAutoSave } from '../../shell/data/auto-save.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import {
-  Banner,
   Button,
   Card,
   Field,
@@ -40,33 +39,25 @@ export interface CardProps {
   setQuestions: SetQuestions;
   /** How many students have handed the exam in. */
   papers: number;
-  /** Set if a colleague has deleted the question while it was edited: adds it again with the edited texts. */
-  restore?: () => Promise<boolean>;
 }
 
 /** Saves automatically. Typing redraws only this card. */
 export const QuestionEditorCard = memo((props: CardProps) => {
-  const { source, question, restore } = props;
+  const { source, question } = props;
   const { t } = useLanguage();
   const card = useQuestionCard(props);
-  const { values, bind, controls, discard } = card.draft;
+  const { values, bind, controls } = card.draft;
 
   return (
     <Card className="question-card" onBlur={card.draft.sendSoon}>
-      {restore ? (
-        <DeletedNote restore={restore} discard={discard} />
-      ) : (
-        <>
-          <CardHeader {...props} card={card} />
-          <QuestionImageField
-            ref={controls.add}
-            source={source}
-            questionId={question.id}
-            imagePath={question.imagePath}
-            onChange={card.showImage}
-          />
-        </>
-      )}
+      <CardHeader {...props} card={card} />
+      <QuestionImageField
+        ref={controls.add}
+        source={source}
+        questionId={question.id}
+        imagePath={question.imagePath}
+        onChange={card.showImage}
+      />
       <FieldRow>
         <div className="min-w-0">
           <Field label={t('exams.questions.text')}>
@@ -148,25 +139,7 @@ function CardHeader({ position, question, card }: CardProps & { card: ReturnType
   );
 }
 
-function DeletedNote({ restore, discard }: { restore: () => Promise<boolean>; discard: () => void }) {
-  const { t } = useLanguage();
-  const add = useAction(restore);
-  const actions = (
-    <span className="flex gap-2">
-      <Button size="sm" icon={Plus} busy={add.busy} onClick={() => add()}>
-        {t('exams.questions.add_anew')}
-      </Button>
-      <IconButton icon={Trash2} label={t('common.delete')} size="sm" onClick={discard} />
-    </span>
-  );
-  return (
-    <Banner tone="warning" action={actions}>
-      {t('exams.questions.deleted_meanwhile')}
-    </Banner>
-  );
-}
-
-function useQuestionCard({ source, parentId, position, question, setQuestions, papers: known }: CardProps) {
+function useQuestionCard({ source, parentId, question, setQuestions, papers: known }: CardProps) {
   const { t } = useLanguage();
   const { id } = question;
   const calls = CALLS[source];
@@ -177,14 +150,13 @@ function useQuestionCard({ source, parentId, position, question, setQuestions, p
   const draft = useAutoSave({
     id,
     parentId,
-    place: position,
     stored: toDraft(question),
     delayMs: AUTO_SAVE_DELAY_MS,
     record: toPatch,
-    async save(patch, _, isLast) {
+    async save(patch) {
       const send = (seen?: { papers: number }) => calls.update(id, patch, seen);
       const saved = isMarkedOtherwise(question, { ...question, ...patch })
-        ? await changeMarking(send, isLast)
+        ? await changeMarking(send)
         : await send();
       if (!saved) return false;
       // The image is saved separately, and may have changed since.
@@ -193,8 +165,7 @@ function useQuestionCard({ source, parentId, position, question, setQuestions, p
     },
   });
 
-  async function changeMarking(send: (seen: { papers: number }) => Promise<Question>, isLast?: boolean) {
-    if (isLast) return papers.changeAtOnce(send);
+  async function changeMarking(send: (seen: { papers: number }) => Promise<Question>) {
     // The confirmation waits until nobody is typing, or it would catch the next keystrokes.
     const isInCard = document.activeElement?.closest(`[data-q-id="${id}"]`);
     if (known > 0 && isInCard && isWriting()) return false;

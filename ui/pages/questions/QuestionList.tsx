@@ -1,13 +1,12 @@
 import { ClipboardPaste, Plus } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { QuestionInput } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { type RecordDraft, useDrafts } from '../../shell/data/drafts.tsx';
 import { useAction } from '../../shell/data/operations.ts';
 import { Button, isWriting, ReorderList } from '../../shell/kit/index.ts';
 import { BulkPasteMcqDialog } from './BulkPasteMcqDialog.tsx';
 import { QuestionSlot } from './QuestionSlot.tsx';
-import { BLANK_QUESTION, type QuestionDraft, toPatch } from './question-draft.ts';
+import { BLANK_QUESTION } from './question-draft.ts';
 import { CALLS, type Question, type SetQuestions, type Source, useQuestionsRefresh } from './sources.ts';
 
 interface QuestionListProps {
@@ -37,28 +36,17 @@ export function QuestionList({
   const [addedId, setAddedId] = useState<string>();
   const refresh = useQuestionsRefresh(source, parentId, setQuestions);
 
-  const add = useAction(
-    (question: QuestionInput, _lost?: LostDraft) => CALLS[source].add(parentId, question),
-    {
-      after(added, _, lost) {
-        lost?.discard();
-        setQuestions(list => [...list, added]);
-        if (!isWriting()) setAddedId(added.id);
-      },
+  const add = useAction(() => CALLS[source].add(parentId, BLANK_QUESTION), {
+    after(added) {
+      setQuestions(list => [...list, added]);
+      if (!isWriting()) setAddedId(added.id);
     },
-  );
+  });
   useEffect(() => {
     const slot = document.querySelector(`[data-q-id="${addedId}"]`);
     slot?.scrollIntoView({ behavior: 'smooth', block: 'center' });
     slot?.querySelector<HTMLElement>(`textarea[dir=${dir}]`)?.focus({ preventScroll: true });
   }, [addedId, dir]);
-
-  const lost = useLostDrafts(parentId);
-  const shown = withLost(questions, lost);
-  const restoreOf = ({ id }: Question) => {
-    const draft = lost.find(({ at }) => at.id === id);
-    return draft && (() => add(toPatch(draft.values), draft));
-  };
 
   const showOrder = (order: Question[]) => {
     const places = new Map(order.map(({ id }, place) => [id, place]));
@@ -84,22 +72,21 @@ export function QuestionList({
 
   return (
     <div className="space-y-4">
-      <ReorderList items={shown} onReorder={reorder}>
+      <ReorderList items={questions} onReorder={reorder}>
         {(question, i) => (
           <QuestionSlot
             source={source}
             parentId={parentId}
-            position={questions.indexOf(question) + 1 || i + 1}
+            position={i + 1}
             question={question}
             setQuestions={setQuestions}
             papers={papers}
-            restore={restoreOf(question)}
             isNew={question.id === addedId}
           />
         )}
       </ReorderList>
       <div className="flex flex-wrap justify-center gap-2">
-        <Button variant="primary" icon={Plus} busy={add.busy} onClick={() => add(BLANK_QUESTION)}>
+        <Button variant="primary" icon={Plus} busy={add.busy} onClick={() => add()}>
           {t(source === 'exam' ? 'exams.questions.add' : 'question_banks.add_question')}
         </Button>
         {children}
@@ -109,23 +96,5 @@ export function QuestionList({
       </div>
       {pasting && <BulkPasteMcqDialog onInsert={onPaste} onClose={() => setPasting(false)} />}
     </div>
-  );
-}
-
-type LostDraft = RecordDraft<QuestionDraft>;
-
-function useLostDrafts(parentId: string) {
-  const drafts = useDrafts();
-  const lost = useSyncExternalStore(drafts.subscribe, () => drafts.lost) as readonly LostDraft[];
-  return lost.filter(({ at }) => at.parentId === parentId);
-}
-
-/** Keeps questions in the list that a colleague has deleted, as long as they have unsaved texts. */
-function withLost(questions: Question[], lost: LostDraft[]) {
-  const stored = questions.filter(({ id }) => !lost.some(({ at }) => at.id === id));
-  return lost.reduce(
-    (shown, { at: { id, place = 0 }, values }) =>
-      shown.toSpliced(place - 1, 0, { id, imagePath: null, ...toPatch(values) }),
-    stored,
   );
 }

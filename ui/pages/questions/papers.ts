@@ -1,4 +1,3 @@
-import { useRef } from 'react';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useConfirm } from '../../shell/kit/index.ts';
@@ -12,11 +11,9 @@ interface Seen {
 export function usePapers(known: number) {
   const { t } = useLanguage();
   const confirm = useConfirm();
-  const asking = useRef(false);
 
-  async function ask(n: number) {
-    asking.current = true;
-    const isSure = await confirm({
+  const ask = (n: number) =>
+    confirm({
       title: t('exams.papers.title'),
       body: t('exams.papers.body', { n }),
       confirmText: t('exams.papers.change'),
@@ -24,9 +21,6 @@ export function usePapers(known: number) {
       careful: true,
       midWriting: true,
     });
-    asking.current = false;
-    return isSure;
-  }
 
   /**
    * Sends without asking first: if there are papers, the host refuses and says how many. Returns false if the user
@@ -43,10 +37,5 @@ export function usePapers(known: number) {
     }
   }
 
-  return {
-    seen: { papers: known },
-    change,
-    /** For a window that is closing, where nobody can be asked. False while a confirmation is open. */
-    changeAtOnce: async <R>(send: (seen: Seen) => Promise<R>) => !asking.current && send({ papers: known }),
-  };
+  return { seen: { papers: known }, change };
 }

@@ -12,40 +12,36 @@ interface AutoSaveOptions<V, S> extends Sending<V, S> {
   id: string;
   /** The exam or question bank to which the record belongs. */
   parentId: string;
-  /** For a record in a list. If somebody else deletes it while it is edited, its draft stays at this place. */
-  place?: number;
   /** The stored values. When they change, they are shown as soon as nothing unsaved is typed. */
   stored: V;
   delayMs: number;
   /**
    * Gets only the fields that were changed, so that it doesn't undo colleagues' changes. Returns false if it sent
-   * nothing. If `isLast`, the window is closing, and the user can't be asked anything.
+   * nothing.
    */
-  save: (changes: Partial<S>, values: V, isLast?: boolean) => Promise<unknown>;
+  save: (changes: Partial<S>) => Promise<unknown>;
 }
 
 /** Fields that are saved automatically, after a pause in typing and when the user leaves them. */
 export function useAutoSave<V extends object, S extends object = V>({
   id,
   parentId,
-  place,
   stored,
   delayMs,
   save,
   ...sending
 }: AutoSaveOptions<V, S>) {
   const t = useVerticalT();
-  const draft = useDraft(drafts => drafts.open({ id, parentId, place }, stored));
+  const draft = useDraft(drafts => drafts.open({ id, parentId }, stored));
   const { values, controls, saving, savedAt, isChanged, send, discard } = draft;
 
-  draft.at = { id, parentId, place };
-  draft.save = isLast =>
+  draft.save = () =>
     draft
-      .store((_: S, changes, sent) => save(changes, sent, isLast), sending)
+      .store((_: S, changes) => save(changes), sending)
       .then(
         answer => answer !== false || !draft.isChanged,
         (error: CallFailure) => {
-          if (error.reason === 'gone' && place) draft.lose();
+          if (error.reason === 'gone') draft.discard(); // a colleague has deleted the record
           refreshAfter(error);
           toast.error(errToMessage(error, t), { id: 'auto-save' }); // one toast, however often it fails
           return false;

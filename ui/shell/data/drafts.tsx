@@ -11,27 +11,21 @@ import { toast } from 'sonner';
 import { now } from '../../../common/clock.ts';
 import { Draft } from './draft.ts';
 
-/** `parentId` is the exam or question bank to which the record belongs, and `place` its index there. */
+/** `parentId` is the exam or question bank to which the record belongs. */
 interface Whereabouts {
   id: string;
   parentId: string;
-  place?: number;
 }
 
 /** For a record that is saved automatically, such as an exam's question. */
 export class RecordDraft<V extends object> extends Draft<V> {
-  at: Whereabouts;
+  readonly at: Whereabouts;
   saving = false;
   savedAt?: number;
-  /** Somebody else has deleted the record. What was typed isn't sent until the user has decided about it. */
-  lost = false;
   running?: Promise<boolean>;
   override guarded = false;
-  /**
-   * Returns whether it was stored. Set by the card that shows the draft. If `_isLast`, the window is closing, and the
-   * user can't be asked anything.
-   */
-  save = async (_isLast?: boolean) => false;
+  /** Returns whether it was stored. Set by the card that shows the draft. */
+  save = async () => false;
   readonly #drafts: Drafts;
   #timer?: ReturnType<typeof setTimeout>;
 
@@ -53,7 +47,7 @@ export class RecordDraft<V extends object> extends Draft<V> {
 
   send = async () => {
     clearTimeout(this.#timer);
-    if (!this.isChanged || this.lost) return true;
+    if (!this.isChanged) return true;
     this.running ??= this.#saveAll().finally(() => {
       this.running = undefined;
     });
@@ -64,17 +58,8 @@ export class RecordDraft<V extends object> extends Draft<V> {
     return this.send();
   }
 
-  /** For a closing window: doesn't wait for the save that is under way. */
-  sendAtOnce = () => void (!this.lost && this.save(true));
-
-  lose() {
-    this.lost = true;
-    this.tell();
-  }
-
   discard = () => {
     [this.found, this.sent] = [this.values, []];
-    this.lost = false;
     this.tell();
   };
 
@@ -96,16 +81,8 @@ export class RecordDraft<V extends object> extends Draft<V> {
  * left, so that nothing is lost if the save fails.
  */
 export class Drafts {
-  /** Drafts whose records somebody else has deleted. */
-  lost: readonly RecordDraft<object>[] = [];
   #shown = new Set<Draft<object>>();
   #kept = new Map<string, RecordDraft<object>>();
-  #listeners = new Set<() => void>();
-
-  subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
 
   show(draft: Draft<object>) {
     this.#shown.add(draft);
@@ -140,9 +117,12 @@ export class Drafts {
   /** After the user has agreed to lose them with the window: they are no longer sent. */
   forget = () => this.#kept.clear();
 
-  /** For when the application closes or reloads the window without asking the user. */
+  /**
+   * For when the application closes or reloads the window without asking the user. Doesn't wait for the saves that are
+   * under way.
+   */
   sendAtOnce = () => {
-    for (const draft of this.#kept.values()) draft.sendAtOnce();
+    for (const draft of this.#kept.values()) draft.save();
   };
 
   /** The record's unsaved draft, or a new one. */
@@ -154,9 +134,6 @@ export class Drafts {
   keep(draft: RecordDraft<object>) {
     if (draft.isChanged) this.#kept.set(draft.at.id, draft);
     else this.#kept.delete(draft.at.id);
-    if (draft.lost === this.lost.includes(draft)) return;
-    this.lost = draft.lost ? [...this.lost, draft] : this.lost.filter(other => other !== draft);
-    for (const listener of this.#listeners) listener();
   }
 
   /** Call it before acting on an exam or question bank. Returns false, after a message, if one of its saves failed. */
