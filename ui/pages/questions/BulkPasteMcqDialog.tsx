@@ -5,7 +5,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { refuse } from '../../shell/data/operations.ts';
 import { Banner, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { PastedQuestions } from './PastedQuestions.tsx';
-import { readSheet } from './sheet.ts';
+import { parseBulkMcq } from './sheet.ts';
 
 interface BulkPasteMcqDialogProps {
   /** Unless the text was changed, a retry passes the same question objects, so that none is added twice. */
@@ -26,10 +26,8 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
     close: onClose,
   });
   const { text } = form.values;
-  const blocks = useMemo(() => readPaste(text), [text]);
-  const questions = blocks.flatMap(({ question }) => question ?? []);
+  const { blocks, questions, skipped, unmarked } = useMemo(() => parseBulkMcq(text), [text]);
   const n = questions.length;
-  const unmarked = blocks.filter(({ isMarked }) => !isMarked).length;
   const listed = useDeferredValue(blocks); // a long sheet must not slow down the typing
 
   return (
@@ -51,7 +49,7 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
         placeholder={t('question_banks.bulk.placeholder')}
       />
       <p className="text-ink-2 text-sm" role="status">
-        {t('question_banks.bulk.preview', { n, skipped: blocks.length - n })}
+        {t('question_banks.bulk.preview', { n, skipped })}
       </p>
       {unmarked > 0 && (
         <Banner tone="warning">{t('question_banks.bulk.unmarked_warning', { n: unmarked })}</Banner>
@@ -60,13 +58,3 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
     </FormDialog>
   );
 }
-
-/** `text` is required: an option with only an Arabic text gets that as its `text` too. */
-const readPaste = (sheet: string) =>
-  readSheet(sheet).map(({ question, ...block }) => ({
-    ...block,
-    question: question && {
-      ...question,
-      options: question.options.map(option => ({ ...option, text: option.text || (option.textAr ?? '') })),
-    },
-  }));

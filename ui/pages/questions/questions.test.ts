@@ -4,45 +4,31 @@ import { toChanges } from '../../../host/lib/questions/content.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { withShown } from '../../shell/data/changes.ts';
 import { Draft } from '../../shell/data/draft.ts';
-import { parseBulkMcq } from './bulk-mcq.ts';
 import { splitMathText } from './math-text.ts';
 import { type QuestionDraft, toDraft, toPatch } from './question-draft.ts';
-import { readSheet } from './sheet.ts';
+import { parseBulkMcq } from './sheet.ts';
 import type { Question } from './sources.ts';
 
 /** "question|Arabic question|key=text/Arabic text,…|answer|marks" for each, then how many were skipped and unmarked. */
-const read = (text: string) => told(parseBulkMcq(text));
-
-function told({ questions, skipped, unmarked }: ReturnType<typeof parseBulkMcq>) {
+function read(sheet: string) {
+  const { questions, skipped, unmarked } = parseBulkMcq(sheet);
   const lines = questions.map(({ questionText, questionTextAr, options, correctAnswer, marks }) => {
-    const choices = options.map(({ key, text, textAr }) => `${key}=${text}/${textAr ?? ''}`);
+    const choices = options.map(
+      ({ key, text, textAr }) => `${key}=${text === textAr ? '' : text}/${textAr ?? ''}`,
+    );
     return [questionText, questionTextAr, choices, correctAnswer, marks].join('|');
   });
   return [...lines, skipped, unmarked];
 }
 
-function readBySheet(text: string) {
-  const blocks = readSheet(text);
-  const questions = blocks.flatMap(({ question }) => question ?? []);
-  const unmarked = blocks.filter(({ isMarked }) => !isMarked).length;
-  return told({ questions, skipped: blocks.length - questions.length, unmarked });
-}
-
-test.each([
-  ['both languages', 'Q\nس\na) 1\na) ا\nB. 2\nb) 3\nANSWER:B\nmarks: 2', ['Q|س|a=1/ا,b=3/|b|2', 0, 0]],
-  [
-    'Windows line ends',
-    'Q\r\na)1\r\nb)2\r\n \r\nR\r\n*x\r\ny *',
-    ['Q||a=1/,b=2/|a|1', 'R||a=x/,b=y/|b|1', 0, 1],
-  ],
-  ['stars among letters', 'Q\na) 1\nb) 2*\ng) 3\nmarks: 0', ['Q\ng) 3||a=1/,b=2*/|a|1', 0, 1]],
-  ['a lone star', 'س\nx\n*\nنعم*\n*: a', ['|س|a=x/,c=/نعم|c|1', 0, 0]],
-  ['too little, and an answer that is none', 'Q\nx\n\nQ\na) 1\nb) 2\n*: e', [2, 0]],
-])('a paste with %s', (_, text, expected) => {
-  expect(read(text)).toEqual(expected);
-});
-
 test.each<[string, string, (string | number)[]]>([
+  [
+    'both languages, an answer and marks',
+    'What is 2+2?\nكم 2+2؟\na) 3\na) ٣\nb) 4\nb) ٤\n*: b\nmarks: 2\n\nEgypt?\na) Tanta\nb) Cairo\nANSWER:B\nmarks: 0',
+    ['What is 2+2?|كم 2+2؟|a=3/٣,b=4/٤|b|2', 'Egypt?||a=Tanta/,b=Cairo/|b|1', 0, 0],
+  ],
+  ['a lone star', 'س\nx\n*\nنعم*', ['|س|a=x/,c=/نعم|c|1', 0, 0]],
+  ['too little, and an answer that is none', 'Q\nx\n\nQ\na) 1\nb) 2\n*: e', [2, 0]],
   ['a starred letter', 'Q\na) 3\nb) 4 *', ['Q||a=3/,b=4/|b|1', 0, 0]],
   [
     'stars before and behind the letter',
@@ -153,15 +139,15 @@ test.each<[string, string, (string | number)[]]>([
   ['a tick for an option, which may also mark it', 'س\nأ) ✓\nب) ✗\nالإجابة: ب', [1, 0]],
   ['a stroke behind its letters', 'س\nأ/ نعم\nب / لا *', ['|س|a=/نعم,b=/لا|b|1', 0, 0]],
 ])('a sheet with %s', (_, sheet, expected) => {
-  expect(readBySheet(sheet)).toEqual(expected);
+  expect(read(sheet)).toEqual(expected);
 });
 
 test.each(['Correct answer: B', 'Answer: B) Force', 'الاجابه: ب', 'الإجابة الصحيحة: (ب) القوة'])(
   '%j marks an option and stays unseen',
   answer => {
     const expected = ['Q||a=Mass/,b=Force/|b|1', 0, 0];
-    expect(readBySheet(`Q\na) Mass\nb) Force\n${answer}`)).toEqual(expected);
-    expect(readBySheet(`Q\nMass\nForce\n${answer}`)).toEqual(expected);
+    expect(read(`Q\na) Mass\nb) Force\n${answer}`)).toEqual(expected);
+    expect(read(`Q\nMass\nForce\n${answer}`)).toEqual(expected);
   },
 );
 

@@ -1,16 +1,16 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { createRandom, type Random } from '../../../local/sample/random.ts';
-import { readSheet } from './sheet.ts';
+import { parseBulkMcq } from './sheet.ts';
 
 /** A question becomes "1) Capital? = Tanta | Cairo *", and a skipped text "– Unit 5". */
 const told = (sheet: string) =>
-  readSheet(sheet).map(({ source, question, isMarked }) => {
+  parseBulkMcq(sheet).blocks.map(({ source, question, isMarked }) => {
     if (!question) return `– ${source.split('\n')[0]}`;
     const { questionText, questionTextAr, options, correctAnswer } = question;
     const asked = [questionText, questionTextAr].flatMap(text => text?.split('\n') ?? []);
     const choices = options.map(({ key, text, textAr }) => {
-      const words = [text, textAr].filter(Boolean).join('/');
+      const words = [...new Set([text, textAr])].filter(Boolean).join('/');
       return isMarked && key === correctAnswer ? `${words} *` : words;
     });
     return `${asked.join(' / ')} = ${choices.join(' | ')}`;

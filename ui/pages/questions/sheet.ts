@@ -1,6 +1,6 @@
 import { latinDigits } from '../../../common/digits.ts';
 import { withoutUnseen } from '../../../common/input.ts';
-import { isArabic, MARKS_LINE, parseBulkMcq, TEXT_SIGN } from './bulk-mcq.ts';
+import type { QuestionInput } from '../../../common/questions.ts';
 
 /*
  * How a teacher's sheet is read:
@@ -15,6 +15,9 @@ import { isArabic, MARKS_LINE, parseBulkMcq, TEXT_SIGN } from './bulk-mcq.ts';
  *
  * Anything else is skipped, and the preview shows it.
  */
+
+const ARABIC_SCRIPT_RE = /[\u0600-\u06FF\u0750-\u077F\uFB50-\uFDFF\uFE70-\uFEFF]/;
+const isArabic = (text: string) => ARABIC_SCRIPT_RE.test(text);
 
 /** Options are lettered أ ب ج د, or أ ب ت ث. */
 const KEYS: Record<string, string> = {
@@ -32,6 +35,7 @@ const ANSWER = new RegExp(
   String.raw`^(?:\*|(?:correct\s+)?answer|(?:ال)?[إا]جاب[ةه](?:\s+الصحيح[ةه])?)\s*:\s*\(?\s*${LETTER}(?:${SIGN}.*)?$`,
   'iu',
 );
+const MARKS = /^marks?\s*:\s*(\d+)$/i;
 const NUMBER = /^\(?\p{Nd}+\s*[).–-](?!\p{Nd})/u;
 
 interface Option {
@@ -46,39 +50,42 @@ interface Line {
   text: string;
   /** Set if the line begins with a letter and a sign. */
   option?: Option;
-  /** The answer or the marks, as `parseBulkMcq` reads them. */
-  remark?: string;
+  remark?: { answer?: string; marks?: number };
   isBelowGap?: boolean;
 }
 
-export type SheetBlock = ReturnType<typeof readSheet>[number];
+export type SheetBlock = ReturnType<typeof parseBulkMcq>['blocks'][number];
 
-/** The questions of a sheet. A block that isn't read as one has no `question`. */
-export function readSheet(sheet: string) {
+/**
+ * Reads multiple-choice questions. A block that isn't read as one has no `question`. If the sheet doesn't say which
+ * option is right, the first one is, and `isMarked` is false.
+ */
+export function parseBulkMcq(sheet: string) {
   const pasted = withoutUnseen(sheet)
     .split('\n')
     .map(line => readLine(line.trim()));
   const lines = unfolded(pasted);
   const isLettered = new Set(optionsOf(lines).map(({ key }) => key)).size > 1;
-  const blocks = isLettered
+  const parts = isLettered
     ? withTranslations(blocksOf(lines))
     : blocksOf(pasted.map(line => ({ ...line, option: undefined }))); // "د. زويل" is a name, not an option
-  const write = isLettered ? withLetters : withoutLetters;
-  return blocks.map(block => {
-    const { questions, unmarked } = parseBulkMcq(write(block));
-    const source = block.map(line => line.text).join('\n');
-    return { source, question: questions[0], isMarked: unmarked === 0 };
-  });
+  const read = isLettered ? withLetters : withoutLetters;
+  const blocks = parts.map(part => ({ source: sourceOf(part), ...read(part) }));
+  const questions = blocks.flatMap(({ question }) => question ?? []);
+  return {
+    blocks,
+    questions,
+    skipped: blocks.length - questions.length,
+    unmarked: blocks.filter(({ isMarked }) => isMarked === false).length,
+  };
 }
 
 function readLine(text: string): Line {
+  const option = optionsIn(text).find(({ at }) => at === 0);
   const letter = ANSWER.exec(text)?.[1];
-  const marks = latinDigits(text);
-  return {
-    text,
-    option: optionsIn(text).find(({ at }) => at === 0),
-    remark: letter ? `answer: ${keyOf(letter)}` : MARKS_LINE.test(marks) ? marks : undefined,
-  };
+  if (letter) return { text, option, remark: { answer: keyOf(letter) } };
+  const marks = MARKS.exec(latinDigits(text))?.[1];
+  return { text, option, remark: marks ? { marks: Number(marks) } : undefined };
 }
 
 /** Everything in the line that looks like an option. Each `text` extends to the end of the line. */
@@ -170,33 +177,55 @@ const sourceOf = (block: Line[]) => block.map(({ text }) => text).join('\n');
 const optionsOf = (block: Line[]) => block.flatMap(({ option }) => option ?? []);
 const unstarred = (text: string) => text.replace(STARS, '');
 
-/** The text for `parseBulkMcq`, with an answer line in place of a star. Empty if the block isn't a question. */
 function withLetters(block: Line[]) {
   const lines = block.filter(({ option }) => option);
   const options = optionsOf(block);
   const areInOrder = lines.every((line, i) => line.option?.key === 'a' || isNext(line, lines[i - 1]));
-  const areComplete = options.length > 1 && options.every(({ text }) => unstarred(text));
+  const areComplete = options.every(({ text }) => unstarred(text));
   // If the options run down two columns, the one after the last stands beside an earlier one. That isn't read.
   const isOneBeside = options
     .flatMap(({ text }) => text.split(/\t|\s{2,}/))
     .some(column => follows(readLine(column).option, options.at(-1)));
-  if (!areInOrder || !areComplete || isOneBeside) return '';
-  const right = rightOf(options);
-  return [
-    ...(right ? [`answer: ${right}`] : []),
-    ...block.map(({ text, option, remark }) =>
-      option ? `${option.key}) ${unstarred(option.text)}` : (remark ?? TEXT_SIGN + text),
-    ),
-  ].join('\n');
+  if (areInOrder && areComplete && !isOneBeside) return toQuestion(block, block.filter(isPlain), options);
 }
 
+/** The first line asks, and each further one is an option. */
 function withoutLetters(block: Line[]) {
+  const [asked, ...lines] = block.filter(({ remark }) => !remark);
+  if (!asked || lines.some(({ text }) => text.includes('\t') || NUMBER.test(text))) return;
+  const options = Array.from('abcdefghij', (key, i) => ({ key, text: lines[i]?.text ?? '' }));
+  return toQuestion(
+    block,
+    [asked],
+    options.filter(({ text }) => unstarred(text)),
+  );
+}
+
+function toQuestion(block: Line[], asked: Line[], written: Pick<Option, 'key' | 'text'>[]) {
+  const options = Array.from(
+    Map.groupBy(written, ({ key }) => key),
+    ([key, same]) => {
+      const texts = same.map(({ text }) => unstarred(text));
+      const textAr = texts.findLast(isArabic) ?? null;
+      // `text` is required, so an option that is only Arabic has it there too.
+      return { key, text: texts.findLast(text => !isArabic(text)) ?? textAr ?? '', textAr };
+    },
+  );
   const remarks = block.flatMap(({ remark }) => remark ?? []);
-  const [asked = '', ...texts] = block.flatMap(({ text, remark }) => (remark ? [] : text));
-  if (texts.some(text => text.includes('\t') || NUMBER.test(text))) return '';
-  const right = rightOf(texts.map(text => ({ key: text, text })));
-  const options = texts.map(text => (text === right ? '*' : '') + unstarred(text));
-  return [...[asked, ...options].map(text => TEXT_SIGN + text), ...remarks].join('\n');
+  const answer = remarks.findLast(remark => remark.answer)?.answer ?? rightOf(written);
+  const [first] = options;
+  if (!first || options.length < 2 || (answer && !options.some(({ key }) => key === answer))) return;
+  const texts = asked.map(({ text }) => text);
+  const question = {
+    questionType: 'mcq',
+    questionText: texts.filter(text => !isArabic(text)).join('\n') || null,
+    questionTextAr: texts.filter(isArabic).join('\n') || null,
+    options,
+    correctAnswer: answer ?? first.key,
+    marks: remarks.findLast(remark => remark.marks)?.marks ?? 1,
+    tags: [],
+  } satisfies QuestionInput;
+  return { question, isMarked: answer !== undefined };
 }
 
 /** Undefined if no option has a star, or more than one. */
