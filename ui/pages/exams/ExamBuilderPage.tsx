@@ -100,11 +100,7 @@ interface ExamHeaderProps extends Pick<ExamBuilderProps, 'exam' | 'onStatus'> {
 function ExamHeader({ exam, settings, onStatus }: ExamHeaderProps) {
   const t = useVerticalT();
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
-  const publish = usePublishing({
-    after: onStatus,
-    saveSettings: settings.saveChanges,
-    focusClosingTime: () => settings.leadTo('closeAt'),
-  });
+  const publish = usePublishing(onStatus, settings.saveChanges);
   const close = useEnding('close', onStatus);
   const { subjectName, groupName, status } = exam;
   const scope = [subjectName, groupName ?? (subjectName && t('exams.col.all_groups'))].filter(Boolean);

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useMemo } from 'react';
-import { useLocation } from 'react-router-dom';
 import { sumOfMarks } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -17,7 +16,7 @@ import {
 } from '../../shell/kit/index.ts';
 import { usePapers } from '../questions/index.ts';
 import { ExamFields, examRules, toExamInput, toLocalMinute } from './ExamFields.tsx';
-import { hasClosed, type OpenExam } from './exam.ts';
+import type { OpenExam } from './exam.ts';
 
 const SWITCHES = [
   ['shuffleQuestions', 'shuffle_questions'],
@@ -94,14 +93,6 @@ export function useExamSettings(exam: OpenExam, { isShown, show, after }: ExamSe
   useEffect(() => {
     if (!isShown && !form.busy) forgetTotal();
   }, [isShown, form.busy]);
-
-  const { toPublish } = useLocation().state ?? {};
-  const focusClosingTime = useEffectEvent(() => {
-    if (hasClosed(exam)) form.leadTo('closeAt');
-  });
-  useEffect(() => {
-    if (toPublish) focusClosingTime();
-  }, [toPublish]);
   return form;
 }
 

@@ -91,10 +91,7 @@ function ExamMenu({ exam, onChanged: after }: { exam: ListedExam; onChanged: () 
   const navigate = useNavigate();
   const { id, status } = exam;
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
-  const publish = usePublishing({
-    after,
-    focusClosingTime: () => navigate(`/exams/${id}`, { state: { toPublish: true } }),
-  });
+  const publish = usePublishing(after);
   const close = useEnding('close', after);
   const archive = useEnding('archive', after);
   const duplicate = useAction(() => api.exams.duplicate(id), {

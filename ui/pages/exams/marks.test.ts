@@ -246,14 +246,11 @@ test('a total changes the marks only after a confirmation, and is dropped when i
 test("a copy with last term's dates is published once it has a closing time to come", async () => {
   const { exam } = await handIn();
   await api.exams.update(exam.id, { closeAt: '2026-03-09T09:00Z' });
-  const closing = page.getByLabel('ميعاد القفل').and(page.locator(':focus'));
   await open('/exams');
   await choose(row(exam.slug), 'انشر');
   await page.getByText('ميعاد قفل الامتحان عدّى').waitFor();
-  await closing.waitFor();
-  await tab('الأسئلة');
-  await button('انشر').click();
-  await closing.fill('1/2/2099');
+  await open(`/exams/${exam.id}`);
+  await page.getByLabel('ميعاد القفل').fill('1/2/2099');
   await button('انشر').click();
   await button('اقفل الامتحان').waitFor();
   expect((await api.exams.get(exam.id))?.closeAt.toISOString()).toMatch(/^2099-02-01/);

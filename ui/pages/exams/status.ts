@@ -7,26 +7,13 @@ import { useConfirm } from '../../shell/kit/index.ts';
 import { examTitle, hasClosed } from './exam.ts';
 import { publishRefusals } from './refusals.ts';
 
-interface PublishingOptions {
-  after: (published: Exam) => unknown;
-  saveSettings?: () => Promise<boolean>;
-  focusClosingTime: () => void;
-}
-
 /** Saves all that was typed before it publishes. */
-export function usePublishing({
-  after,
-  saveSettings = async () => true,
-  focusClosingTime,
-}: PublishingOptions) {
+export function usePublishing(after: (published: Exam) => unknown, saveSettings = async () => true) {
   const { t } = useLanguage();
   const drafts = useDrafts();
   return useAction(
     async (exam: Pick<Exam, 'id' | 'closeAt'>) => {
-      if (hasClosed(exam)) {
-        focusClosingTime();
-        refuse('exams.validation.closing_passed');
-      }
+      if (hasClosed(exam)) refuse('exams.validation.closing_passed');
       return (await saveSettings()) && (await drafts.send(exam.id)) && api.exams.publish(exam.id);
     },
     { done: 'exams.toast.published', codes: publishRefusals(t), after },

@@ -115,11 +115,6 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     saveChanges: async () => !draft.isUnsaved || submit(),
     leadToUnreadable: draft.leadToUnreadable,
     restart: draft.restart,
-    /** Marks and focuses a field, for an error that another action than `save` has found. */
-    leadTo(field: keyof V & string) {
-      show?.();
-      setMistake({ field });
-    },
     close,
   };
 }
