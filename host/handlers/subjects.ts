@@ -41,7 +41,7 @@ export const subjectOperations = {
 
   async get(ctx: SessionContext, id: string) {
     const subject = await rows.get(getDb(), ctx, id);
-    return subject && withRelations(ctx, subject);
+    return subject && withRelations(getDb(), ctx, subject);
   },
 
   async create(ctx: SessionContext, input: SubjectPatch & { name: string; teacherIds?: string[] }) {
@@ -53,15 +53,10 @@ export const subjectOperations = {
       status: status || 'active',
       tenantId: requireTenant(ctx),
     };
-    const created = await getDb().transaction(async db => {
+    return getDb().transaction(async db => {
       const [subject] = (await db.insert(subjects).values(values).returning()) as [Subject];
       if (Array.isArray(input.teacherIds)) await linkTeachers(db, ctx, subject, input.teacherIds);
-      return subject;
-    });
-    // The subject is stored already: if this failed, staff would enter it a second time.
-    return withRelations(ctx, created).catch((error): SubjectWithRelations => {
-      console.warn('[subjects:create] its teachers could not be read again:', error.message);
-      return { ...created, assignedTeachers: [], groupsCount: 0 };
+      return withRelations(db, ctx, subject);
     });
   },
 
@@ -73,7 +68,7 @@ export const subjectOperations = {
     await requirePermission(ctx, 'subjects.edit');
     const changes = fieldsOf(patch, FIELDS, { camelFirst: FIELDS });
     if (changes.level === '') changes.level = null;
-    const updated = await getDb().transaction(async db => {
+    return getDb().transaction(async db => {
       const subject = await rows.update(db, ctx, id, changes);
       if (Array.isArray(teacherIds)) {
         await db
@@ -81,9 +76,8 @@ export const subjectOperations = {
           .where(and(eq(subjectTeachers.subjectId, id), ofTenant(ctx, subjectTeachers)));
         await linkTeachers(db, ctx, subject, teacherIds);
       }
-      return subject;
+      return withRelations(db, ctx, subject);
     });
-    return withRelations(ctx, updated);
   },
 
   async setStatus(ctx: SessionContext, { id, status }: Pick<Subject, 'id' | 'status'>) {
@@ -127,22 +121,23 @@ async function listSubjects(ctx: SessionContext, ...conditions: (SQL | undefined
     .from(subjects)
     .where(and(...conditions))
     .orderBy(desc(subjects.createdAt), subjects.name);
-  return attachTeachersAndGroups(ctx, found);
+  return attachTeachersAndGroups(getDb(), ctx, found);
 }
 
-async function withRelations(ctx: SessionContext, subject: Subject) {
-  const [attached] = await attachTeachersAndGroups(ctx, [subject]);
+async function withRelations(db: Database, ctx: SessionContext, subject: Subject) {
+  const [attached] = await attachTeachersAndGroups(db, ctx, [subject]);
   return attached as SubjectWithRelations;
 }
 
 async function attachTeachersAndGroups(
+  db: Database,
   ctx: SessionContext,
   found: Subject[],
 ): Promise<SubjectWithRelations[]> {
   if (found.length === 0) return [];
   const ids = found.map(({ id }) => id);
   const [links, counts] = await Promise.all([
-    getDb()
+    db
       .select({
         subjectId: subjectTeachers.subjectId,
         teacher: { id: teachers.id, name: teachers.name, imagePath: teachers.imagePath },
@@ -151,7 +146,7 @@ async function attachTeachersAndGroups(
       .innerJoin(teachers, referredBy(ctx, teachers, subjectTeachers.teacherId))
       .where(and(ofTenant(ctx, subjectTeachers), inArray(subjectTeachers.subjectId, ids)))
       .orderBy(teachers.name),
-    getDb()
+    db
       .select({ subjectId: groups.subjectId, total: count() })
       .from(groups)
       .where(and(ofTenant(ctx, groups), inArray(groups.subjectId, ids)))

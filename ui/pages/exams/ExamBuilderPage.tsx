@@ -23,7 +23,7 @@ const TABS = [
   { id: 'results', Icon: ChartColumn },
 ] as const;
 
-/** Before loading, saves edits whose saving failed when the page was last left. */
+/** Also runs when the connection is back, and then first saves the edits that couldn't be saved. */
 async function loadExam(id: string, drafts: Drafts): Promise<OpenExam | null> {
   await drafts.settled();
   await drafts.send(id);
