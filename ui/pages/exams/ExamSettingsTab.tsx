@@ -85,11 +85,8 @@ export function useExamSettings(exam: OpenExam, { isShown, show, after }: ExamSe
     after,
   });
 
-  // Forgets an unsaved total when marks change or the tab is left: publishing would save it over the questions' marks.
+  // Forgets an unsaved total when the tab is left: publishing would save it over the questions' marks.
   const forgetTotal = useEffectEvent(() => form.set({ totalMarks: undefined }));
-  const marks = exam.questions.map(question => question.marks).join();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the marks change
-  useEffect(() => forgetTotal(), [marks]);
   useEffect(() => {
     if (!isShown && !form.busy) forgetTotal();
   }, [isShown, form.busy]);
