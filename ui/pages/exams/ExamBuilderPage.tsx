@@ -86,7 +86,7 @@ function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps)
         <div hidden={tab !== 'settings'}>
           <ExamSettingsTab exam={exam} form={settings} />
         </div>
-        {tab === 'questions' && <ExamQuestionsTab exam={exam} setQuestions={setQuestions} />}
+        {tab === 'questions' && <ExamQuestionsTab exam={exam} setQuestions={setQuestions} reload={reload} />}
         {tab === 'results' && <ResultsTab exam={exam} onReset={reload} />}
       </Tabs>
     </>

@@ -4,18 +4,23 @@ import { type QuestionInput, sumOfMarks } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { Button, Card, EmptyState } from '../../shell/kit/index.ts';
-import { MathHint, QuestionList, type SetQuestions, useQuestionsRefresh } from '../questions/index.ts';
+import { MathHint, QuestionList, type SetQuestions } from '../questions/index.ts';
 import { BankQuestionPicker } from './BankQuestionPicker.tsx';
 import type { OpenExam } from './exam.ts';
 
 /** If pasting fails halfway, the next try doesn't add the first questions again. */
 const alreadyAdded = new WeakSet<QuestionInput>();
 
-export function ExamQuestionsTab({ exam, setQuestions }: { exam: OpenExam; setQuestions: SetQuestions }) {
+interface ExamQuestionsTabProps {
+  exam: OpenExam;
+  setQuestions: SetQuestions;
+  reload: () => Promise<void>;
+}
+
+export function ExamQuestionsTab({ exam, setQuestions, reload }: ExamQuestionsTabProps) {
   const { t } = useLanguage();
   const { id, questions } = exam;
   const [picking, setPicking] = useState(false);
-  const refresh = useQuestionsRefresh('exam', id, setQuestions);
 
   async function addPasted(pasted: QuestionInput[]) {
     for (const question of pasted.filter(question => !alreadyAdded.has(question))) {
@@ -56,9 +61,7 @@ export function ExamQuestionsTab({ exam, setQuestions }: { exam: OpenExam; setQu
           {t('exams.questions.add_from_bank')}
         </Button>
       </QuestionList>
-      {picking && (
-        <BankQuestionPicker exam={exam} onInserted={() => refresh()} onClose={() => setPicking(false)} />
-      )}
+      {picking && <BankQuestionPicker exam={exam} onInserted={reload} onClose={() => setPicking(false)} />}
     </div>
   );
 }

@@ -10,13 +10,7 @@ import { useOperation } from '../../shell/data/operations.ts';
 import { BackButton, Card, Field, FieldRow, Input, PageHeader, Textarea } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import {
-  MathHint,
-  type Question,
-  QuestionList,
-  type SetQuestions,
-  useQuestionsRefresh,
-} from '../questions/index.ts';
+import { MathHint, type Question, QuestionList, type SetQuestions } from '../questions/index.ts';
 
 const HEADER_SAVE_DELAY_MS = 500;
 
@@ -35,12 +29,11 @@ export default function QuestionBankDetailPage() {
   const navigate = useNavigate();
   const drafts = useDrafts();
   const loaded = useOperation(() => loadBank(id, drafts), [id, drafts]);
-  const { data, setData } = loaded;
+  const { data, setData, reload } = loaded;
   const setQuestions: SetQuestions = useCallback(
     change => setData(last => ({ ...last, questions: change(last.questions) })),
     [setData],
   );
-  const refresh = useQuestionsRefresh('bank', id, setQuestions);
 
   const isGone = data?.bank === null;
   useEffect(() => {
@@ -58,7 +51,7 @@ export default function QuestionBankDetailPage() {
         parentId={id}
         questions={data.questions}
         setQuestions={setQuestions}
-        onPaste={questions => api.bankQuestions.bulkCreate(id, questions).then(() => refresh())}
+        onPaste={questions => api.bankQuestions.bulkCreate(id, questions).then(reload)}
       />
     </>
   );

@@ -7,7 +7,7 @@ import { Button, isWriting, ReorderList } from '../../shell/kit/index.ts';
 import { BulkPasteMcqDialog } from './BulkPasteMcqDialog.tsx';
 import { QuestionSlot } from './QuestionSlot.tsx';
 import { BLANK_QUESTION } from './question-draft.ts';
-import { CALLS, type Question, type SetQuestions, type Source, useQuestionsRefresh } from './sources.ts';
+import { CALLS, type Question, type SetQuestions, type Source } from './sources.ts';
 
 interface QuestionListProps {
   source: Source;
@@ -34,7 +34,6 @@ export function QuestionList({
   const { t, dir } = useLanguage();
   const [pasting, setPasting] = useState(false);
   const [addedId, setAddedId] = useState<string>();
-  const refresh = useQuestionsRefresh(source, parentId, setQuestions);
 
   const add = useAction(() => CALLS[source].add(parentId, BLANK_QUESTION), {
     after(added) {
@@ -65,7 +64,6 @@ export function QuestionList({
     lastReorder.current = lastReorder.current.then(send, send);
     await lastReorder.current.catch(error => {
       showOrder(questions);
-      refresh();
       throw error;
     });
   });

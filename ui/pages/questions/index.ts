@@ -3,4 +3,4 @@ export { usePapers } from './papers.ts';
 export { QuestionImage } from './QuestionImageField.tsx';
 export { QuestionList } from './QuestionList.tsx';
 export { kindName, kindOptions } from './question-draft.ts';
-export { type Question, type SetQuestions, useQuestionsRefresh } from './sources.ts';
+export type { Question, SetQuestions } from './sources.ts';
