@@ -53,13 +53,13 @@ export function toMarking(question: Question) {
   return { questionType, marks, selectedKey, trueFalse, fillAnswer, extras };
 }
 
-/** A row has one text field. If it shows the Arabic text, `mirrored` stores what is typed there in both languages. */
+/** A row has one text field. A text that is only Arabic is `text` too, as if it had been typed there. */
 function toRows(options: QuestionOption[]) {
   const missing = BLANK_OPTIONS.filter(blank => !options.some(({ key }) => key === blank.key));
   const rows = [...options, ...missing].sort((one, other) => one.key.localeCompare(other.key));
   return rows.map(({ key, text, textAr }) => {
     const shown = textOrNull(text) ?? textAr ?? '';
-    return { key, text: shown, textAr, mirrored: shown === textAr };
+    return { key, text: shown, textAr: shown === textAr ? null : textAr };
   });
 }
 
@@ -72,6 +72,7 @@ const split = (text: string, comma: RegExp) => text.split(comma).flatMap(piece =
 
 export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[] } {
   const { questionType } = draft;
+  const options = draft.options.map(option => ({ ...option, text: option.text.trim() }));
   const answers: { [kind: string]: string | undefined } = {
     mcq: draft.selectedKey,
     true_false: draft.trueFalse,
@@ -85,16 +86,10 @@ export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[
     marks: draft.marks || 1,
     explanation: textOrNull(draft.explanation),
     tags: split(draft.tags, COMMA),
-    options: questionType === 'mcq' ? draft.options.map(toOption).filter(({ text }) => text) : null,
+    options: questionType === 'mcq' ? options.filter(({ text }) => text) : null,
     correctAnswer: answers[questionType]?.trim() ?? '',
     acceptableAnswers: questionType === 'fill_blank' ? readExtras(draft.extras) : null,
   };
 }
 
 export const readExtras = (extras: string) => split(extras, COMMA_OF_LIST);
-
-const toOption = ({ key, text, textAr, mirrored }: QuestionDraft['options'][number]): QuestionOption => ({
-  key,
-  text: text.trim(),
-  textAr: textOrNull(mirrored ? text : textAr),
-});

@@ -206,9 +206,10 @@ function toQuestion(block: Line[], asked: Line[], written: Pick<Option, 'key' | 
     Map.groupBy(written, ({ key }) => key),
     ([key, same]) => {
       const texts = same.map(({ text }) => unstarred(text));
-      const textAr = texts.findLast(isArabic) ?? null;
-      // `text` is required, so an option that is only Arabic has it there too.
-      return { key, text: texts.findLast(text => !isArabic(text)) ?? textAr ?? '', textAr };
+      const arabic = texts.findLast(isArabic) ?? null;
+      const other = texts.findLast(text => !isArabic(text));
+      // Only `text` is required, so an option in one language has it there.
+      return other ? { key, text: other, textAr: arabic } : { key, text: arabic ?? '', textAr: null };
     },
   );
   const remarks = block.flatMap(({ remark }) => remark ?? []);
