@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import { and, eq } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 import { questionsOnPaper } from '../../common/papers.ts';
 import { nonEmpty } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
@@ -46,13 +46,14 @@ export const examAttemptOperations = {
     if (!nonEmpty(attemptId)) throw refused('invalid_value', 'attemptId is required');
     if (!grades || typeof grades !== 'object') throw refused('invalid_value', 'grades object is required');
     return getDb().transaction(async db => {
-      const attempt = (await lockAttempt(db, ctx, attemptId)) ?? attemptMissing();
+      const attempt = await lockAttempt(db, ctx, attemptId);
+      if (!attempt) throw refused('gone', 'Attempt not found');
       const questions = await store.list(db, attempt.examId);
       const manualGrades = readGrades(questionsOnPaper(attempt, questions), grades);
       // The same marks are stored already if the answer was lost and the screen sent them again.
       if (!isDeepStrictEqual(attempt.manualGrades, manualGrades)) assertUnchanged(attempt, seen);
       const outcome = outcomeOf(attempt, questions, manualGrades);
-      await db.update(examAttempts).set(outcome).where(isAttempt(attempt));
+      await db.update(examAttempts).set(outcome).where(eq(examAttempts.id, attempt.id));
       return { ...attempt, ...outcome };
     });
   },
@@ -65,7 +66,7 @@ export const examAttemptOperations = {
       const attempt = await lockAttempt(db, ctx, id);
       if (attempt) {
         assertUnchanged(attempt, seen);
-        await db.delete(examAttempts).where(isAttempt(attempt));
+        await db.delete(examAttempts).where(eq(examAttempts.id, id));
       }
       return { ok: true };
     });
@@ -113,7 +114,7 @@ async function lockAttempt(transaction: Database, ctx: SessionContext, id: strin
   const [attempt] = await transaction
     .select(ATTEMPT)
     .from(examAttempts)
-    .where(isAttempt(found.attempt))
+    .where(eq(examAttempts.id, id))
     .for('update');
   return attempt;
 }
@@ -123,11 +124,4 @@ function assertUnchanged(attempt: Seen, seen?: Seen) {
     ([name, value]) => !isDeepStrictEqual(attempt[name as keyof Seen], value),
   );
   if (isOld) throw refused('paper_changed', 'The attempt was changed meanwhile');
-}
-
-const isAttempt = ({ id, examId }: { id: string; examId: string }) =>
-  and(eq(examAttempts.id, id), eq(examAttempts.examId, examId));
-
-function attemptMissing(): never {
-  throw refused('gone', 'Attempt not found');
 }

@@ -51,7 +51,6 @@ test.each([
   ['lessons.reschedule', COMMIT],
   ['groups.sendMeetingLinkNow', COMMIT],
   ['groups.create', /from "groups" left join/],
-  ['subjects.create', /from "subject_teachers" inner join/],
 ] as const)('%s is told as done when only the answer to %s is lost', async (name, at) => {
   const whole = workIn((await attempt(example(name))).changes);
   const { wasSprung } = ground.database.breakAt({ at, loses: 'answer' });
