@@ -59,15 +59,7 @@ export function useExamSettings(exam: OpenExam, { isShown, show, after }: ExamSe
   const form = useForm({
     initial: useMemo(() => toValues(exam), [exam]),
     follows: true,
-    rules: values => ({
-      ...examRules(values),
-      totalMarks: Boolean(values.totalMarks) &&
-        exam.attemptCount > 0 &&
-        Number(values.totalMarks) < exam.questions.length && {
-          key: 'errors.total_below_questions',
-          params: { least: exam.questions.length },
-        },
-    }),
+    rules: examRules,
     record: ({ freeNavigation, ...values }) => ({
       ...toExamInput(values),
       description: values.description.trim(),
