@@ -1,10 +1,9 @@
 import { Award, CalendarRange, Layers } from 'lucide-react';
-import { useRef } from 'react';
-import { useMatch, useSearchParams } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { FilterPills, Filters, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { useTabInAddress } from '../../shell/layout/useTabInAddress.ts';
 import { GradeLadderCard } from '../grade-ladder/index.ts';
 import { SemestersPage } from '../semesters/index.ts';
 import { GradesManagerCard } from './GradesManagerCard.tsx';
@@ -14,23 +13,14 @@ const TABS = {
   grades: { icon: <Layers />, content: <GradesManagerCard /> },
   ladder: { icon: <Award />, content: <GradeLadderCard /> },
 };
-type Tab = keyof typeof TABS;
+const OF_SCHOOL = [{ id: 'semesters' }, { id: 'grades' }] as const;
+const OF_UNIVERSITY = [...OF_SCHOOL, { id: 'ladder' }] as const;
 
 export default function AcademicStructurePage() {
   const t = useVerticalT();
   const { isAcademic } = useVertical();
-  const [query, setQuery] = useSearchParams();
-  // While this page fades out, the address is already the next page's.
-  const asked = useRef<string>(null);
-  if (useMatch(PAGES.academicStructure.to)) asked.current = query.get('subTab');
-  const tabs: Tab[] = isAcademic ? ['semesters', 'grades', 'ladder'] : ['semesters', 'grades'];
-  const tab = tabs.find(id => id === asked.current) ?? 'semesters';
-
-  function choose(id: string) {
-    const next = new URLSearchParams(query);
-    next.set('subTab', id);
-    setQuery(next, { replace: true });
-  }
+  const tabs = isAcademic ? OF_UNIVERSITY : OF_SCHOOL;
+  const [tab, setTab] = useTabInAddress(tabs, 'subTab');
 
   return (
     <>
@@ -42,9 +32,9 @@ export default function AcademicStructurePage() {
       />
       <Filters>
         <FilterPills
-          options={tabs}
-          value={tab}
-          onChange={choose}
+          options={tabs.map(({ id }) => id)}
+          value={tab.id}
+          onChange={setTab}
           labelOf={id => (
             <>
               {TABS[id].icon} {t(`academic_structure.tabs.${id}`)}
@@ -52,7 +42,7 @@ export default function AcademicStructurePage() {
           )}
         />
       </Filters>
-      {TABS[tab].content}
+      {TABS[tab.id].content}
     </>
   );
 }
