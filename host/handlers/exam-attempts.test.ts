@@ -96,14 +96,14 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
     );
   }
 
-  /** The portal marks the paper, which the next change of the exam marks anew. */
+  /** The portal marks the paper by the questions as they were before a change. */
   async function finish(paper: Paper) {
     if (!paper.isRunning) return;
     paper.isRunning = false;
     const handedIn = `status = 'submitted', submitted_at = now(), score = 0, needs_manual_grading = true`;
-    await query(`update exam_attempts set ${handedIn} where id = $1`, [paper.id]);
     const question = pick(questions);
     await change(question, { marks: question.marks + 1 });
+    await query(`update exam_attempts set ${handedIn} where id = $1`, [paper.id]);
   }
 
   function reckon({ ids, answers, shares, isRunning }: Paper) {

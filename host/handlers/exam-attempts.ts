@@ -1,12 +1,12 @@
 import { isDeepStrictEqual } from 'node:util';
-import { eq } from 'drizzle-orm';
+import { and, eq, type SQL } from 'drizzle-orm';
 import { questionsOnPaper } from '../../common/papers.ts';
 import { nonEmpty } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamAttempt } from '../../db/schema/index.ts';
 import { outcomeOf, readGrades } from '../lib/exams/grading.ts';
 import { attemptsAtExam, attemptsOfStudent, examsOfGroup } from '../lib/exams/lists.ts';
-import { ATTEMPT } from '../lib/exams/papers.ts';
+import { ATTEMPT, examsToMark, markAnew } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -14,7 +14,7 @@ import { assertTenantOwns } from '../lib/identity/tenant.ts';
 import { examQuestionStore as store } from '../lib/questions/store.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { ownedRows, referredBy } from '../lib/rows.ts';
+import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { examAttempts, exams, groups, students } = schema;
 
@@ -26,7 +26,7 @@ export const examAttemptOperations = {
   async listAttempts(ctx: SessionContext, examId: string) {
     const [, attempts] = await Promise.all([
       examRows.find(getDb(), ctx, examId),
-      attemptsAtExam(getDb(), ctx, examId),
+      listMarked(ctx, eq(examAttempts.examId, examId), () => attemptsAtExam(getDb(), ctx, examId)),
     ]);
     return attempts;
   },
@@ -80,7 +80,9 @@ export const examAttemptOperations = {
   async listForStudent(ctx: SessionContext, studentId: string) {
     const [, attempts] = await Promise.all([
       ownedRows(students, 'Student').get(getDb(), ctx, studentId),
-      attemptsOfStudent(getDb(), ctx, studentId),
+      listMarked(ctx, eq(examAttempts.studentId, studentId), () =>
+        attemptsOfStudent(getDb(), ctx, studentId),
+      ),
     ]);
     return attempts;
   },
@@ -88,6 +90,20 @@ export const examAttemptOperations = {
 
 export function registerExamAttemptsHandlers() {
   register('exams', examAttemptOperations);
+}
+
+async function listMarked<T>(ctx: SessionContext, papers: SQL, list: () => Promise<T>) {
+  const [listed, outdated] = await Promise.all([
+    list(),
+    examsToMark(getDb(), and(papers, ofTenant(ctx, exams))),
+  ]);
+  for (const { id } of outdated) {
+    await getDb().transaction(async db => {
+      await examRows.lock(db, ctx, id);
+      await markAnew(db, id, []);
+    });
+  }
+  return outdated.length > 0 ? list() : listed;
 }
 
 /** Attempts have no `tenantId`, but their exam has. */

@@ -3,7 +3,7 @@ import { sumOfMarks } from '../../common/questions.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { Exam } from '../../db/schema/index.ts';
 import { selectExams } from '../lib/exams/lists.ts';
-import { distributeMarksEvenly, repairTotalMarks } from '../lib/exams/marks.ts';
+import { distributeMarksEvenly, syncTotalMarks } from '../lib/exams/marks.ts';
 import { assertPapersSeen, countPapers, type SeenPapers } from '../lib/exams/papers.ts';
 import { assertPublishable } from '../lib/exams/publishing.ts';
 import {
@@ -49,7 +49,7 @@ export const examOperations = {
     if (!exam) return null;
     assertTenantOwns(ctx, exam, 'Exam');
     const totalMarks = sumOfMarks(questions);
-    if (totalMarks !== exam.totalMarks) await repairTotalMarks(getDb(), ctx, id);
+    if (totalMarks !== exam.totalMarks) await syncTotalMarks(getDb(), ctx, id);
     return { ...exam, totalMarks, questions, papers };
   },
 

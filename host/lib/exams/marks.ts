@@ -6,7 +6,7 @@ import { refused } from '../reasons.ts';
 import { markAnew } from './papers.ts';
 import { examRows } from './record.ts';
 
-const { examAttempts, examQuestions, exams } = schema;
+const { examAttempts, examQuestions } = schema;
 
 const recomputeTotalMarks = (examId: string) =>
   sql`(select coalesce(sum(${examQuestions.marks}), 0) from ${examQuestions}
@@ -15,13 +15,6 @@ const recomputeTotalMarks = (examId: string) =>
 /** An exam's total is always the sum of its questions' marks. */
 export const syncTotalMarks = (db: Database, ctx: Caller, examId: string) =>
   examRows.update(db, ctx, examId, { totalMarks: recomputeTotalMarks(examId) });
-
-/** Leaves `updatedAt` as it is: nobody has changed the exam. */
-export const repairTotalMarks = (db: Database, ctx: Caller, examId: string) =>
-  examRows.update(db, ctx, examId, {
-    totalMarks: recomputeTotalMarks(examId),
-    updatedAt: sql`${exams.updatedAt}`,
-  });
 
 /** The last questions get the remainder, one mark each: 30 marks for four questions are 7, 7, 8, 8. */
 export async function distributeMarksEvenly(db: Database, ctx: Caller, examId: string, total: number) {

@@ -1,11 +1,12 @@
-import { and, eq, getTableColumns, inArray, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, gt, inArray, lt, type SQL, sql } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { ExamAttempt, ExamQuestion } from '../../../db/schema/index.ts';
 import { examQuestionStore } from '../questions/store.ts';
 import { refused } from '../reasons.ts';
 import { keepShares, outcomeOf } from './grading.ts';
 
-const { examAttempts } = schema;
+const { examAttempts, exams } = schema;
 
 /** `sessionToken` is never read: with it, anybody could answer as the student. */
 const { sessionToken: _, ...COLUMNS } = getTableColumns(examAttempts);
@@ -61,4 +62,18 @@ export async function markAnew(db: Database, examId: string, former: ExamQuestio
         (id uuid, score numeric, "totalMarks" int, "manualGrades" jsonb, "needsManualGrading" boolean)`,
     )
     .where(eq(examAttempts.id, sql`paper.id`));
+  await db.update(exams).set({ updatedAt: now() }).where(eq(exams.id, examId));
 }
+
+/**
+ * The exams to mark anew before these papers are shown. If a student began before a correction and handed in after it,
+ * the portal may have marked the paper by the old answers.
+ */
+export const examsToMark = (db: Database, papers: SQL | undefined) =>
+  db
+    .selectDistinct({ id: exams.id })
+    .from(examAttempts)
+    .innerJoin(exams, eq(exams.id, examAttempts.examId))
+    .where(
+      and(papers, lt(examAttempts.startedAt, exams.updatedAt), gt(examAttempts.submittedAt, exams.updatedAt)),
+    );
