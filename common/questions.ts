@@ -1,4 +1,4 @@
-import type { ExamQuestion } from '../db/schema/index.ts';
+import type { ExamQuestion, QuestionOption } from '../db/schema/index.ts';
 import { withoutUnseen } from './input.ts';
 import { sumOf } from './sum.ts';
 
@@ -25,7 +25,10 @@ export type QuestionInput = Pick<QuestionContent, 'questionType'> &
   Partial<QuestionContent> & { tags?: string[] };
 
 /** Only the fields that were changed, so that correcting a typo doesn't undo a colleague's change of the answer. */
-export type QuestionPatch = Partial<QuestionInput>;
+export type QuestionPatch = Partial<QuestionInput> & {
+  /** The options that were edited; an emptied one is removed from the stored list. */
+  typedOptions?: QuestionOption[];
+};
 
 export const nonEmpty = (text: unknown): text is string => typeof text === 'string' && text.trim() !== '';
 

@@ -248,6 +248,17 @@ test('once papers exist, every question keeps a mark, and marks only change if t
   expect(await outcomes()).toEqual(['1/7 waits', '1/7 waits']);
 });
 
+test('a changed option doesn’t overwrite colleagues’ changes of the others', async () => {
+  const [first] = (
+    await examOf([{ questionType: 'mcq', options: options('one', 'two', 'three'), correctAnswer: 'b' }])
+  ).ids;
+  const typed = (key: string, text: string) => ({ key, text, textAr: null });
+  const typedOptions = [typed('d', 'four'), typed('a', ''), typed('b', '2')];
+  const { options: stored, correctAnswer } = await api.exams.updateQuestion(first, { typedOptions });
+  expect(stored).toEqual([typed('b', '2'), typed('c', 'three'), typed('d', 'four')]);
+  expect(correctAnswer).toBe('b');
+});
+
 test('a paper that changed since it was read is neither marked nor cleared', async () => {
   const { a, b, early, late, grades } = await equalPapers();
   const seen = { status: 'submitted', manualGrades: null, totalMarks: 10 } as const;

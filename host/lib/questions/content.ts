@@ -1,5 +1,11 @@
 import { withoutUnseen } from '../../../common/input.ts';
-import type { QuestionContent, QuestionInput, QuestionPatch } from '../../../common/questions.ts';
+import {
+  nonEmpty,
+  type QuestionContent,
+  type QuestionInput,
+  type QuestionPatch,
+} from '../../../common/questions.ts';
+import type { QuestionOption } from '../../../db/schema/index.ts';
 import { asText, optionalText } from '../input.ts';
 import { validateQuestion } from './checks.ts';
 
@@ -23,9 +29,17 @@ export function toContent(question: QuestionInput): QuestionContent {
 
 /** The columns to change. Checks the question as it will be with the patch. */
 export function toChanges(stored: QuestionContent, patch: QuestionPatch): Partial<QuestionContent> {
-  const sent = Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined));
+  const { typedOptions, ...fields } = patch;
+  const sent = Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined));
+  if (typedOptions?.length) sent.options = withTyped(stored.options ?? [], typedOptions);
   const merged = toContent({ ...stored, ...sent });
   return Object.fromEntries(Object.entries(merged).filter(([name]) => name in sent));
+}
+
+function withTyped(options: QuestionOption[], typed: QuestionOption[]) {
+  const others = options.filter(({ key }) => !typed.some(option => option.key === key));
+  const written = typed.filter(({ text }) => nonEmpty(text));
+  return [...others, ...written].sort((one, other) => one.key.localeCompare(other.key));
 }
 
 /** The columns of a copy. The image file is shared, not copied. */

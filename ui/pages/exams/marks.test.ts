@@ -114,7 +114,7 @@ test('three equal papers get the same mark everywhere, whatever changes while th
   expect(await api.exams.listForGroup(group.id)).toMatchObject([{ avgScore: 3, avgTotal: 4 }]);
 });
 
-test('a typo mended in a window of before leaves a key that a colleague has corrected', async () => {
+test('a typo mended in a window of before leaves a key and an option that a colleague has corrected', async () => {
   const { exam, choice } = await handIn('ندى');
   const stored = async () => (await api.exams.get(exam.id))?.questions[0];
   const fifth = { key: 'e', text: 'five', textAr: 'خمسة' };
@@ -122,12 +122,13 @@ test('a typo mended in a window of before leaves a key that a colleague has corr
   await open(`/exams/${exam.id}`);
   await tab('الأسئلة');
   await card(1).getByLabel('اختيار A').waitFor();
-  await api.exams.updateQuestion(choice.id, { correctAnswer: 'a' });
+  const second = { key: 'b', text: 'تاني', textAr: null };
+  await api.exams.updateQuestion(choice.id, { correctAnswer: 'a', typedOptions: [second] });
   await card(1).getByLabel('اختيار A').fill('أول');
   await expect.poll(async () => (await stored())?.options?.[0]?.text).toBe('أول');
   expect(await stored()).toMatchObject({
     correctAnswer: 'a',
-    options: [{ key: 'a' }, { key: 'b', text: 'b' }, fifth],
+    options: [{ key: 'a' }, second, fifth],
   });
 
   // An option that is emptied and typed again keeps its row and its text in the other language.

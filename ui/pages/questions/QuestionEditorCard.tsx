@@ -25,7 +25,7 @@ import { AnswerFields } from './AnswerFields.tsx';
 import { MathPreview } from './MathText.tsx';
 import { usePapers } from './papers.ts';
 import { QuestionImageField } from './QuestionImageField.tsx';
-import { kindOptions, toDraft, toMarking, toPatch } from './question-draft.ts';
+import { kindOptions, toDraft, toFields, toMarking, toPatch, toQuestionPatch } from './question-draft.ts';
 import { CALLS, type Question, type SetQuestions, type Source } from './sources.ts';
 import './questions.css';
 
@@ -152,8 +152,9 @@ function useQuestionCard({ source, parentId, question, setQuestions, papers: kno
     parentId,
     stored: toDraft(question),
     delayMs: AUTO_SAVE_DELAY_MS,
-    record: toPatch,
-    async save(patch) {
+    record: toFields,
+    async save(changes, values) {
+      const patch = toQuestionPatch(changes, values);
       const send = (seen?: { papers: number }) => calls.update(id, patch, seen);
       const saved = isMarkedOtherwise(question, { ...question, ...patch })
         ? await changeMarking(send)

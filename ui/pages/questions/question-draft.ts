@@ -1,5 +1,5 @@
 import { textOrNull } from '../../../common/input.ts';
-import { type QuestionContent, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
+import { type QuestionContent, type QuestionPatch, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
 import { isTextKey } from '../../../common/texts.ts';
 import type { QuestionOption } from '../../../db/schema/index.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
@@ -72,7 +72,7 @@ const split = (text: string, comma: RegExp) => text.split(comma).flatMap(piece =
 
 export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[] } {
   const { questionType } = draft;
-  const options = draft.options.map(option => ({ ...option, text: option.text.trim() }));
+  const options = draft.options.map(toOption);
   const answers: { [kind: string]: string | undefined } = {
     mcq: draft.selectedKey,
     true_false: draft.trueFalse,
@@ -93,3 +93,35 @@ export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[
 }
 
 export const readExtras = (extras: string) => split(extras, COMMA_OF_LIST);
+
+const toOption = (option: QuestionOption) => ({ ...option, text: option.text.trim() });
+
+type OptionField = `option ${string}`;
+
+/**
+ * The fields that are compared to find changes. Each option is one, so that correcting one doesn't send the others. An
+ * emptied option counts as missing, so its row keeps the Arabic text until something else is typed there.
+ */
+export function toFields(draft: QuestionDraft) {
+  const { options: _, ...fields } = toPatch(draft);
+  const options = (draft.questionType === 'mcq' ? draft.options : [])
+    .map(toOption)
+    .map(option => [`option ${option.key}`, option.text ? option : undefined]);
+  return { ...fields, ...(Object.fromEntries(options) as Record<OptionField, QuestionOption | undefined>) };
+}
+
+/** Changing the kind sends all answers too, since each kind has its own. */
+export function toQuestionPatch(
+  changes: Partial<ReturnType<typeof toFields>>,
+  draft: QuestionDraft,
+): QuestionPatch {
+  const isOption = ([name]: [string, unknown]) => name.startsWith('option ');
+  const entries = Object.entries<unknown>(changes);
+  const patch: QuestionPatch = Object.fromEntries(entries.filter(entry => !isOption(entry)));
+  if (changes.questionType) {
+    const { options, correctAnswer, acceptableAnswers } = toPatch(draft);
+    return { ...patch, options, correctAnswer, acceptableAnswers };
+  }
+  const typedOptions = draft.options.map(toOption).filter(({ key }) => `option ${key}` in changes);
+  return { ...patch, typedOptions };
+}

@@ -5,7 +5,7 @@ import { createRandom } from '../../../local/sample/random.ts';
 import { withShown } from '../../shell/data/changes.ts';
 import { Draft } from '../../shell/data/draft.ts';
 import { splitMathText } from './math-text.ts';
-import { type QuestionDraft, toDraft, toPatch } from './question-draft.ts';
+import { type QuestionDraft, toDraft, toFields, toPatch, toQuestionPatch } from './question-draft.ts';
 import { parseBulkMcq } from './sheet.ts';
 import type { Question } from './sources.ts';
 
@@ -214,18 +214,23 @@ test('typed, saved and set to another kind in any order, a question has the answ
     const save = () => {
       if (answer || !draft.isChanged) return;
       const { promise, resolve } = Promise.withResolvers<void>();
-      const send = (_: object, changes: Partial<ReturnType<typeof toPatch>>) => {
-        question = { ...question, ...toChanges(question, changes) };
+      const send = (
+        _record: object,
+        changes: Partial<ReturnType<typeof toFields>>,
+        values: QuestionDraft,
+      ) => {
+        question = { ...question, ...toChanges(question, toQuestionPatch(changes, values)) };
         return promise;
       };
-      const done = draft.store(send, { record: toPatch });
+      const done = draft.store(send, { record: toFields });
       answer = () => {
         answer = undefined;
         resolve();
         return done;
       };
     };
-    const follow = () => draft.isChanged || draft.follow(withShown(toDraft(question), draft.values, toPatch));
+    const follow = () =>
+      draft.isChanged || draft.follow(withShown(toDraft(question), draft.values, toFields));
     const acts = {
       option: () => retype(pick(['x', 'y ', ''])),
       key: () => type({ selectedKey: pick([...'abcd']) }),

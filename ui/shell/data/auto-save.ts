@@ -19,7 +19,7 @@ interface AutoSaveOptions<V, S> extends Sending<V, S> {
    * Gets only the fields that were changed, so that it doesn't undo colleagues' changes. Returns false if it sent
    * nothing.
    */
-  save: (changes: Partial<S>) => Promise<unknown>;
+  save: (changes: Partial<S>, values: V) => Promise<unknown>;
 }
 
 /** Fields that are saved automatically, after a pause in typing and when the user leaves them. */
@@ -37,7 +37,7 @@ export function useAutoSave<V extends object, S extends object = V>({
 
   draft.save = () =>
     draft
-      .store((_: S, changes) => save(changes), sending)
+      .store((_: S, changes, sent) => save(changes, sent), sending)
       .then(
         answer => answer !== false || !draft.isChanged,
         (error: CallFailure) => {
