@@ -1,5 +1,4 @@
 import { correctClock } from '../common/clock.ts';
-import type { Vertical } from '../db/schema/tenancy.ts';
 import type { ErrorReply } from './lib/errors.ts';
 import type { SessionContext } from './lib/identity/session.ts';
 import type { UpdateState } from './lib/installation/updater.ts';
@@ -92,8 +91,8 @@ export function unwrap(reply: unknown): unknown {
 }
 
 export interface Connection {
-  /** Also resolves if the reply is an error. The host refuses the request if the centre no longer uses `wording`. */
-  request(name: string, value: unknown, wording?: Vertical): Promise<unknown>;
+  /** Also resolves if the reply is an error. */
+  request(name: string, value: unknown): Promise<unknown>;
   /** Returns a function that ends the subscription. */
   on(event: string, callback: (payload: any) => void): () => void;
   close(): void;
@@ -159,10 +158,10 @@ export function connect(address: string, firstKey: string): Connection {
   }
 
   return {
-    request(name, value, wording) {
+    request(name, value) {
       if (ended) return Promise.reject(lostConnection({ isSent: false }));
       const id = ++lastId;
-      const message = pack({ id, name, value, wording }); // not a list, in which `undefined` would arrive as null
+      const message = pack({ id, name, value }); // not a list, in which `undefined` would arrive as null
       channel ??= open();
       const socket = channel;
       return new Promise((resolve, reject) => {

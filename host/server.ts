@@ -4,11 +4,9 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { clockCorrection } from '../common/clock.ts';
-import type { Vertical } from '../db/schema/tenancy.ts';
 import type { Events } from './bridge.ts';
 import { listSeparator } from './desktop/system.ts';
 import { serializeError } from './lib/errors.ts';
-import { windowWording } from './lib/identity/session.ts';
 import { answer } from './lib/registry.ts';
 import { refusalOf } from './lib/request-shape.ts';
 import { takesRecord } from './packing.ts';
@@ -125,15 +123,12 @@ interface Request {
   id: number;
   name: string;
   value?: unknown;
-  wording?: Vertical;
 }
 
 async function receive(channel: WebSocket, message: string | Uint8Array) {
-  const { id, name, value, wording } = unpack(message) as Request;
+  const { id, name, value } = unpack(message) as Request;
   const refusal = refusalOf(name, value, takesRecord(name));
-  const reply = refusal
-    ? serializeError(refusal)
-    : await windowWording.run(wording, () => answer(name, value));
+  const reply = refusal ? serializeError(refusal) : await answer(name, value);
   const send = (reply: unknown) => channel.send(pack({ id, reply, clockCorrection: clockCorrection() }));
   try {
     send(reply);

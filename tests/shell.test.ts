@@ -187,37 +187,14 @@ async function setVertical(vertical: string) {
   await ground.database.query(`update tenants set vertical = $1 where name = 'Alpha'`, [vertical]);
 }
 
-test("a window follows the centre's change of wording, but not over a half-filled form", async () => {
+test("a window follows the centre's change of wording", async () => {
   await host.signIn('owner@alpha.test');
   const page = await openWindow('/semesters');
-  await button(page, 'إضافة ترم').first().click();
-  await page.getByRole('dialog').getByRole('textbox').first().fill('الترم الأول');
-
-  await setVertical('academic');
-  onTestFinished(() => setVertical('school'));
-  await comeBack(page);
-  await page.getByText('السنتر اتحوّل لوضع تاني').waitFor();
-  expect(await page.locator('nav').getByText('المدرسين').isVisible()).toBe(true);
-  await button(page, 'إلغاء').click();
-  await link(page, 'الدكاترة').waitFor();
-});
-
-test('of a window that has not heard of the change the first save is refused, and the second made', async () => {
-  await host.signIn('admin@alpha.test');
-  const page = await openWindow('/students');
   await link(page, 'المدرسين').waitFor();
-  await button(page, 'إضافة طالب').first().click();
-  await field(page, 'الاسم بالكامل').fill('سلمى رضا');
   await setVertical('academic');
   onTestFinished(() => setVertical('school'));
-  const saved = () => ground.database.query(`select from students where full_name = 'سلمى رضا'`);
-
-  await page.keyboard.press('Enter');
-  await page.getByText('واللي هتحفظه دلوقتي هيتسجّل في الوضع الجديد').waitFor();
-  expect(await saved()).toEqual([]);
-  await field(page, 'الاسم بالكامل').press('Enter');
+  await link(page, 'الطلاب').click();
   await link(page, 'الدكاترة').waitFor();
-  expect(await saved()).toHaveLength(1);
 });
 
 test("a university's families are asked for a course and a section, though nobody is signed in", async () => {

@@ -3,10 +3,10 @@ import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { PermissionKey } from '../../../db/permission-catalog.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
 import { type Reason, refused } from '../reasons.ts';
-import { type SessionContext, windowWording } from './session.ts';
+import type { SessionContext } from './session.ts';
 import { tenantIdFor } from './tenant.ts';
 
-const { rolePermissions, tenants, user, userPermissions } = schema;
+const { rolePermissions, user, userPermissions } = schema;
 
 export class PermissionDeniedError extends Error {
   override readonly name = 'PermissionDeniedError';
@@ -37,12 +37,8 @@ export async function hasPermission(ctx: SessionContext, key: PermissionKey, db?
 
 export async function requireAnyPermission(ctx: SessionContext, keys: PermissionKey[] = [], db?: Database) {
   if (keys.length === 0) return;
-  const { permissions: held, vertical } = await loadAccess(ctx, db);
+  const held = await loadEffectivePermissions(ctx, db);
   if (held !== 'all' && !keys.some(key => held.has(key))) throw new PermissionDeniedError(keys);
-  // The window still shows the school's data, say, and what it saves would be stored with the university's.
-  const shown = windowWording.getStore();
-  if (shown && vertical && shown !== vertical)
-    throw refused('wording_changed', 'The centre has switched its wording');
 }
 
 /** Checks the role at the sign-in. A user who has got the right role since is told to sign in again. */
@@ -61,7 +57,7 @@ export async function loadEffectivePermissions(ctx: SessionContext, db?: Databas
   return (await loadAccess(ctx, db)).permissions;
 }
 
-const OWNER = { role: 'super_admin', permissions: 'all', vertical: undefined } as const;
+const OWNER = { role: 'super_admin', permissions: 'all' } as const;
 
 /** Read from the database for every check, so that changed permissions apply from the next operation on. */
 export async function loadAccess(ctx: SessionContext, db?: Database) {
@@ -71,9 +67,9 @@ export async function loadAccess(ctx: SessionContext, db?: Database) {
   const tenantId = tenantIdFor(ctx);
   const staff = await readStaff(db ?? getDb(), ctx.user.id, tenantId);
   if (!staff) return { role: null, permissions: new Set<string>() };
-  const { role, keys, vertical } = staff;
-  if (role === 'super_admin') return { ...OWNER, vertical };
-  return { role, permissions: new Set(tenantId ? keys : []), vertical };
+  const { role, keys } = staff;
+  if (role === 'super_admin') return OWNER;
+  return { role, permissions: new Set(tenantId ? keys : []) };
 }
 
 /** The role's grants with the user's own exceptions, in one statement, since every save waits for it. */
@@ -90,11 +86,9 @@ async function readStaff(db: Database, userId: string, tenantId: string | null) 
   const [staff] = await db
     .select({
       role: user.role,
-      vertical: tenants.vertical,
       keys: sql<string[]>`array(${granted} union ${exceptions(true)} except ${exceptions(false)})`,
     })
     .from(user)
-    .leftJoin(tenants, eq(tenants.id, user.tenantId))
     .where(and(eq(user.id, userId), user.isActive, tenantId ? eq(user.tenantId, tenantId) : undefined));
   return staff;
 }

@@ -1,6 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { StaffRole } from '../../../db/schema/auth.ts';
-import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { secretFile } from '../installation/secure-store.ts';
 
 /** As the control service sent it at the sign-in. It isn't updated during the session. */
@@ -23,9 +22,6 @@ export interface SessionContext {
   /** Only for the control service: the screens never get it. */
   token: string;
 }
-
-/** Whether the window that called the operation shows the texts for schools or universities. Other callers set none. */
-export const windowWording = new AsyncLocalStorage<Vertical | undefined>();
 
 let current: SessionContext | null = null;
 let changes = 0;

@@ -1,10 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import type { PermissionKey } from '../../../db/permission-catalog.ts';
-import type { Vertical } from '../../../db/schema/tenancy.ts';
-import { api, leaveSession, setWording } from '../data/api.ts';
-import { useOnceSaved } from '../data/drafts.tsx';
+import { api, leaveSession } from '../data/api.ts';
 import { REGULARLY, useOperation } from '../data/operations.ts';
-import { useLanguage } from './language.tsx';
 import { VerticalContext } from './vertical.ts';
 
 export type User = NonNullable<Awaited<ReturnType<typeof api.auth.getSession>>['user']>;
@@ -56,37 +53,15 @@ function useVisitorsVertical() {
   }).data;
 }
 
-/** The window keeps its wording until it is reloaded, since its lists and forms belong to that wording. */
 export function VerticalProvider({ children }: { children: ReactNode }) {
   const { data, loading, reload } = useSessionData(fetchVertical, '[VerticalContext] load failed');
   const visitors = useVisitorsVertical();
-  const [taken, setTaken] = useState<Vertical>();
-  const known = data?.vertical ?? visitors;
-  if (!taken && known) setTaken(known);
-  const hasChanged = Boolean(taken && data && data.vertical !== taken);
-  useEffect(() => setWording(hasChanged ? undefined : taken), [hasChanged, taken]);
-  useEffect(() => {
-    window.addEventListener('morvelo:wording-changed', reload);
-    return () => window.removeEventListener('morvelo:wording-changed', reload);
-  }, [reload]);
 
   const context = useMemo(() => {
-    const vertical = taken ?? 'school';
+    const vertical = data?.vertical ?? visitors ?? 'school';
     return { vertical, isAcademic: vertical === 'academic', summary: data ?? null, loading, reload };
-  }, [taken, data, loading, reload]);
-  return (
-    <VerticalContext value={context}>
-      {children}
-      {hasChanged && <WordingChange />}
-    </VerticalContext>
-  );
-}
-
-/** Reloads the window after a colleague has switched the centre's wording. */
-function WordingChange() {
-  const { t } = useLanguage();
-  useOnceSaved(() => location.reload(), t('toasts.wording_changed'));
-  return null;
+  }, [data, visitors, loading, reload]);
+  return <VerticalContext value={context}>{children}</VerticalContext>;
 }
 
 const RETRY_MS = 3000;

@@ -1,4 +1,3 @@
-import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { type CallFailure, connect, createBridge, type Events, unwrap } from '../../../host/bridge.ts';
 import { isUnanswered, noteLoss, noteWait } from './line.ts';
 
@@ -6,13 +5,6 @@ const channel = openChannel();
 
 /** False if the page was opened by hand, not by the application. */
 export const hasBridge = channel !== null;
-
-let wording: Vertical | undefined;
-
-/** Sent with every call: the host refuses changes if the centre has switched to the other wording since. */
-export function setWording(vertical: Vertical | undefined) {
-  wording = vertical;
-}
 
 const LONG_MS = 3000;
 
@@ -24,15 +16,11 @@ export const api = createBridge(async (name, value) => {
   if (!channel) throw { message: 'The application is not there', name: 'Error' } satisfies CallFailure;
   const takesLong = setTimeout(noteWait, LONG_MS, ask);
   try {
-    return unwrap(await channel.request(name, value, wording));
+    return unwrap(await channel.request(name, value));
   } catch (failure) {
-    const { code, reason } = failure as CallFailure;
+    const { code } = failure as CallFailure;
     if (isUnanswered({ code })) noteLoss(ask);
     if (code === 'AUTH_REQUIRED') leaveSession();
-    if (reason === 'wording_changed') {
-      setWording(undefined); // the next attempt isn't refused, since the user is told
-      window.dispatchEvent(new Event('morvelo:wording-changed'));
-    }
     throw failure;
   } finally {
     clearTimeout(takesLong);
