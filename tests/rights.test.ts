@@ -34,22 +34,18 @@ test('a branch that a colleague has just opened is there at the next entry that 
   await button('كل الفروع').waitFor();
 });
 
-test('a right that is taken away is named, and its page stays until the half-filled form on it is left', async () => {
+test('a half-filled form outlasts the right to its page, which does not open again', async () => {
   await open('/booking-codes');
   await button('إنشاء أكواد بالجملة').click();
   const count = dialog.getByLabel('العدد');
   await count.fill('7');
   await grant('booking_codes.view', false);
-  const taken = page.getByText('صلاحية «أكواد الحجز: عرض» اتشالت منك');
-  await expect
-    .poll(async () => {
-      await page.evaluate(() => dispatchEvent(new Event('focus')));
-      return taken.count();
-    })
-    .toBe(1);
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await page.getByRole('link', { name: 'أكواد الحجز', includeHidden: true }).waitFor({ state: 'detached' });
   expect(await count.inputValue()).toBe('7');
 
   await button('إلغاء').click();
+  await page.getByRole('link', { name: 'الطلاب' }).click();
+  await page.goBack();
   await expect.poll(() => new URL(page.url()).hash).toBe('#/');
-  await taken.getByText('والصفحة اتقفلت').waitFor();
 });

@@ -1,13 +1,9 @@
 import { lazy, type ReactNode, useEffect, useState } from 'react';
 import { createHashRouter, Navigate, Route, RouterProvider, Routes, useNavigate } from 'react-router-dom';
-import { toast } from 'sonner';
 import type { PermissionKey } from '../db/permission-catalog.ts';
 import { routes, slots } from './domains.ts';
-import { useVerticalT } from './shell/contexts/language.tsx';
 import { useAuthz, useUser } from './shell/contexts/session.tsx';
 import { subscribe } from './shell/data/api.ts';
-import { useOnceSaved } from './shell/data/drafts.tsx';
-import { rightName } from './shell/display/rights.ts';
 import { AppLayout } from './shell/layout/AppLayout.tsx';
 import type { PageRoute } from './shell/layout/domain.ts';
 import { LeavingGuard } from './shell/layout/LeavingGuard.tsx';
@@ -52,33 +48,13 @@ function toRoute({ path, page: Page, permission }: PageRoute) {
   return <Route key={path} path={path} element={element} />;
 }
 
+/** Decides only when the page opens, so that a half-filled form outlasts a permission that is taken away. */
 function RequirePermission({ perm, children }: { perm: PermissionKey; children: ReactNode }) {
   const { has, role, loading } = useAuthz();
   const [isOpen, setOpen] = useState(false);
-  const may = has(perm);
-  if (may && !isOpen) setOpen(true);
-  if (loading && !role) return null;
-  return (
-    <>
-      {isOpen && children}
-      {!may && (isOpen ? <TakenRight perm={perm} /> : <Navigate to="/" replace />)}
-    </>
-  );
-}
-
-/** Leaves a page for which the user has lost the permission, as soon as nothing on it is unsaved. */
-function TakenRight({ perm }: { perm: PermissionKey }) {
-  const t = useVerticalT();
-  const navigate = useNavigate();
-  const right = rightName(perm, t);
-  useOnceSaved(
-    () => {
-      toast.warning(t('permissions.taken', { right }));
-      navigate('/', { replace: true });
-    },
-    t('permissions.taken_later', { right }),
-  );
-  return null;
+  if (!isOpen && has(perm)) setOpen(true);
+  if (isOpen) return children;
+  return loading && !role ? null : <Navigate to="/" replace />;
 }
 
 /** Opens the page that a clicked desktop notification points to. */

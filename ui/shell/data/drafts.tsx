@@ -1,13 +1,4 @@
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useEffectEvent,
-  useState,
-  useSyncExternalStore,
-} from 'react';
-import { toast } from 'sonner';
+import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react';
 import { now } from '../../../common/clock.ts';
 import { Draft } from './draft.ts';
 
@@ -170,23 +161,4 @@ export function useDraft<D extends Draft<object>>(open: (drafts: Drafts) => D) {
   useSyncExternalStore(draft.subscribe, () => draft.version);
   useEffect(() => drafts.show(draft), [drafts, draft]);
   return draft;
-}
-
-/** Calls `act` as soon as nothing is unsaved. Until then a toast shows `why`. */
-export function useOnceSaved(act: () => void, why: string) {
-  const drafts = useDrafts();
-  const go = useEffectEvent(act);
-  useEffect(() => {
-    if (drafts.unstored.length === 0) return go();
-    const told = toast.warning(why, { duration: Number.POSITIVE_INFINITY });
-    const timer = setInterval(() => {
-      if (drafts.unstored.length > 0) return;
-      clearInterval(timer);
-      go();
-    }, 1000);
-    return () => {
-      toast.dismiss(told);
-      clearInterval(timer);
-    };
-  }, [drafts, why]);
 }
