@@ -64,17 +64,19 @@ test('a search that leads to the list below a half-filled form asks before it go
   await dialog.waitFor({ state: 'detached' });
 });
 
-test('a user who leaves while a form is being saved is told whether it was stored', async () => {
+test('whoever leaves during a slow save is asked after seconds, and the question goes once it is stored', async () => {
   const { pause, resume } = ground.database;
-  async function save(path: string, add: string, values: Record<string, string>) {
-    await open(path);
-    await button(add).first().click();
-    for (const [label, value] of Object.entries(values)) await dialog.getByLabel(label).fill(value);
+  const early = page.getByRole('alertdialog', { name: 'تخرج قبل ما يتحفظ؟' });
+  async function save(name: string) {
+    await open('/semesters');
+    await button('إضافة ترم').first().click();
+    await dialog.getByLabel('اسم الترم').fill(name);
+    await dialog.getByLabel('تاريخ البداية').fill('2026-09-19');
+    await dialog.getByLabel('تاريخ النهاية').fill('2027-01-22');
     pause();
     await button('حفظ').click();
     await dialog.locator('[aria-busy=true]').waitFor();
   }
-  const early = page.getByRole('alertdialog', { name: 'تخرج قبل ما يتحفظ؟' });
   async function goToSettings() {
     await page.keyboard.press('Control+K');
     await page.keyboard.type('الإعدادات');
@@ -82,31 +84,22 @@ test('a user who leaves while a form is being saved is told whether it was store
     await page.keyboard.press('Enter');
     await early.waitFor();
   }
-  const told = (text: string) => page.getByText(text).waitFor();
-  const dates = { 'تاريخ البداية': '2026-09-19', 'تاريخ النهاية': '2027-01-22' };
 
-  await save('/semesters', 'إضافة ترم', { 'اسم الترم': 'ترم أول', ...dates });
+  await save('ترم أول');
   await goToSettings();
   resume();
-  await page.waitForURL(/#\/settings/); // the form was stored meanwhile, so there is no question
+  await page.waitForURL(/#\/settings/);
 
-  await save('/semesters', 'إضافة ترم', { 'اسم الترم': 'ترم تاني', ...dates });
-  await goToSettings();
+  await save('ترم تاني');
+  await dialog.getByRole('button', { name: 'Close' }).click();
   await early.getByRole('button', { name: 'اخرج دلوقتي' }).click();
+  await dialog.waitFor({ state: 'detached' });
   resume();
-  await told('اللي كتبته قبل ما تخرج اتحفظ');
+  await page.getByText('ترم تاني').waitFor();
   expect(await query('select name from semesters order by name')).toEqual([
     { name: 'ترم أول' },
     { name: 'ترم تاني' },
   ]);
-
-  await save('/students', 'إضافة طالب', { 'الاسم بالكامل': 'نور' });
-  await dialog.getByRole('button', { name: 'Close' }).click();
-  await dialog.waitFor({ state: 'detached' });
-  ground.database.cut(); // if the database only were silent, the save would wait
-  await told('اللي كتبته قبل ما تقفل متحفظش. اكتبه تاني.');
-  resume();
-  expect(await query('select from students')).toEqual([]);
 });
 
 test('signing out over a half-filled page asks; an expired session has no time for it', async () => {

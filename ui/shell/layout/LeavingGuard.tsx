@@ -3,17 +3,10 @@ import { useBlocker } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import type { Draft } from '../data/draft.ts';
 import { useDrafts } from '../data/drafts.tsx';
-import { toastMessage } from '../data/errors.ts';
-import { DialogGuard, isAsking, isWriting, useConfirm } from '../kit/index.ts';
+import { DialogGuard, isWriting, useConfirm } from '../kit/index.ts';
 
 /** How long a link waits for a save. Without a connection, the save fails only after a minute. */
 const PATIENCE_MS = 4000;
-
-/** Waits longer while a question is open, since the save may depend on the answer. */
-async function losePatience() {
-  do await new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
-  while (isAsking());
-}
 
 /** Resolves when all drafts are stored or have failed. */
 const outcomeOf = (sent: Draft<object>[]) => Promise.allSettled(sent.map(draft => draft.settle()));
@@ -25,11 +18,11 @@ function useMayLeave() {
   const drafts = useDrafts();
   return async (atStake = () => drafts.unsaved) => {
     const outcome = outcomeOf(atStake());
-    await Promise.race([outcome, losePatience()]);
+    await Promise.race([outcome, new Promise(resolve => setTimeout(resolve, PATIENCE_MS))]);
     if (atStake().length === 0) return true;
     const isOnItsWay = atStake().every(draft => draft.isOnItsWay);
     const texts = isOnItsWay ? 'common.leaving.early' : 'common.leaving';
-    const leaves = await confirm({
+    return confirm({
       title: t(`${texts}.title`),
       body: t(`${texts}.body`),
       confirmText: t(`${texts}.leave`),
@@ -39,16 +32,7 @@ function useMayLeave() {
       midWriting: true,
       settled: outcome.then(() => atStake().length === 0 || new Promise(() => {})),
     });
-    if (leaves) for (const draft of atStake()) tellIfStored(draft);
-    return leaves;
   };
-  /** If the save still succeeds, says so. Otherwise the user would enter everything again. */
-  async function tellIfStored(draft: Draft<object>) {
-    if (!draft.isOnItsWay) return;
-    const [outcome] = await outcomeOf([draft]);
-    if (outcome?.status === 'fulfilled' && outcome.value !== false)
-      toastMessage(t('common.leaving.stored'), 'success', { lasting: true });
-  }
 }
 
 /** Like `useMayLeave`, for closing the window or signing out. Includes records that are saved automatically. */
@@ -66,31 +50,14 @@ export function useMayEnd() {
 
 /** Guards unsaved input when the user leaves the page or closes a dialog or the window. */
 export function LeavingGuard({ children }: { children: ReactNode }) {
-  const { t } = useLanguage();
   const drafts = useDrafts();
   const mayLeave = useMayLeave();
   useGuardedPage();
   useGuardedWindow();
   const openDialog = () => {
     const atStake = drafts.unsavedFromNow();
-    return async () => {
-      const sent = atStake().filter(draft => draft.isOnItsWay);
-      if (sent.length === 0) return mayLeave(atStake);
-      await Promise.race([outcomeOf(sent), losePatience()]);
-      const isAnswered = atStake().some(draft => !draft.isOnItsWay);
-      if (isAnswered) return false; // with a question or an error, which the dialog shows
-      for (const draft of atStake()) tellUnlessStored(draft);
-      return true;
-    };
+    return () => mayLeave(atStake);
   };
-  /** For a dialog that was closed during a slow save: it can't show a question or an error any more. */
-  async function tellUnlessStored(draft: Draft<object>) {
-    const [outcome] = await outcomeOf([draft]);
-    if (outcome?.status === 'rejected' && outcome.reason?.code !== 'OUTCOME_UNKNOWN')
-      toastMessage(t('common.leaving.failed'), 'error', { lasting: true });
-    if (outcome?.status === 'fulfilled' && outcome.value === false)
-      toastMessage(t('common.leaving.unanswered'), 'error', { lasting: true });
-  }
   return <DialogGuard value={openDialog}>{children}</DialogGuard>;
 }
 

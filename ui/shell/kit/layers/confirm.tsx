@@ -59,8 +59,6 @@ export function useConfirm() {
   return confirm;
 }
 
-export const isAsking = () => document.querySelector('.confirm') !== null;
-
 export function ConfirmProvider({ children }: { children: ReactNode }) {
   const [shown, setShown] = useState<Asked>();
   const last = useRef<Promise<unknown>>(Promise.resolve());
