@@ -1,9 +1,17 @@
 import { Check, Search } from 'lucide-react';
-import { type KeyboardEvent, type Ref, useId, useMemo, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type Ref,
+  type UIEvent,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import type { Known } from '../../display/tell-apart.ts';
 import { clearlyMeant, findOptions } from './find-options.ts';
-import { hintOf, useRowWindow } from './row-window.ts';
 
 export interface SearchOption {
   value: string;
@@ -24,7 +32,11 @@ export interface SearchOption {
 }
 
 /** A heading or an option. */
-export type Row = string | SearchOption;
+type Row = string | SearchOption;
+
+/** Drawing thousands of rows would take a second. The next ones are drawn when the user scrolls near the last. */
+const ROWS = 50;
+const NEAR_PX = 1000;
 
 interface OptionListProps {
   options: readonly SearchOption[];
@@ -53,25 +65,37 @@ export function OptionList({
   const id = useId();
   const found = useMemo(() => findOptions(options, search, t), [options, search, t]);
   const rows = useMemo(() => underHeadings(found), [found]);
-  const choosable = useMemo(() => rows.filter(isChoosable), [rows]);
+  const [most, setMost] = useState(ROWS);
+  const drawn = rows.slice(0, most);
+  const choosable = drawn.filter(isChoosable);
   const [activeValue, setActiveValue] = useState(search ? null : value);
-  // If the best is full or sold out, none is highlighted: Enter would choose another one than was typed.
-  const best = found[0]?.disabled ? undefined : found[0];
+  // None is highlighted if the best is full or sold out, or if the chosen one is further down: Enter would choose
+  // another one than was meant.
+  const best = found[0]?.disabled || (value && !search) ? undefined : found[0];
   const active = choosable.find(option => option.value === activeValue) ?? best;
   const activeIndex = active ? rows.indexOf(active) : -1;
-  const { scroller, content, first, drawn, reveal } = useRowWindow(rows, activeIndex, search);
+  const list = useRef<HTMLDivElement>(null);
+  function reveal(index: number, block: 'nearest' | 'center') {
+    document.getElementById(`${id}-${index}`)?.scrollIntoView({ block });
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only to the option that is chosen when the list opens
+  useLayoutEffect(() => reveal(activeIndex, 'center'), []);
+
+  function drawMore({ currentTarget: { scrollTop, clientHeight, scrollHeight } }: UIEvent) {
+    if (scrollTop + clientHeight > scrollHeight - NEAR_PX) setMost(most + ROWS);
+  }
 
   function press(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 }[event.key];
     if (event.key === 'Tab') return leave(event);
     if (!step && event.key !== 'Enter') return;
     event.preventDefault();
-    if (!step) return active ? onChoose(active) : pending && onClose();
+    if (!step) return active ? onChoose(active) : (pending || !search) && onClose();
     const place = (active ? choosable.indexOf(active) : -1) + step;
     const next = choosable[Math.max(0, Math.min(choosable.length - 1, place))];
     if (!next) return;
     setActiveValue(next.value);
-    reveal(rows.indexOf(next));
+    reveal(rows.indexOf(next), 'nearest');
   }
 
   /** Tab goes to the next field, and chooses an option if only one can be meant. Shift+Tab goes back to the select. */
@@ -97,46 +121,46 @@ export function OptionList({
           value={search}
           onChange={event => {
             setActiveValue(null);
+            setMost(ROWS);
+            list.current?.scrollTo({ top: 0 });
             onSearch(event.target.value);
           }}
           onKeyDown={press}
         />
       </div>
       <div
-        {...scroller}
+        ref={list}
         id={id}
         role="listbox"
         tabIndex={-1}
         aria-label={t('common.results')}
         onMouseDown={event => event.preventDefault()}
+        onScroll={drawMore}
       >
-        <div style={content}>
-          {drawn.map(({ row, height }, offset) =>
-            typeof row === 'string' ? (
-              <div key={`heading ${row}`} className="menu-label truncate" dir="auto">
-                {row}
-              </div>
-            ) : (
-              <button
-                key={`option ${row.value}`}
-                id={`${id}-${first + offset}`}
-                type="button"
-                role="option"
-                tabIndex={-1}
-                className="menu-item"
-                style={{ height }}
-                disabled={row.disabled}
-                aria-selected={row.value === value}
-                data-highlighted={row === active ? '' : undefined}
-                onPointerMove={() => setActiveValue(row.value)}
-                onClick={() => onChoose(row)}
-              >
-                <OptionText option={row} />
-                <Check className={row.value === value ? 'selected' : 'invisible'} />
-              </button>
-            ),
-          )}
-        </div>
+        {drawn.map((row, index) =>
+          typeof row === 'string' ? (
+            <div key={`heading ${row}`} className="menu-label truncate" dir="auto">
+              {row}
+            </div>
+          ) : (
+            <button
+              key={`option ${row.value}`}
+              id={`${id}-${index}`}
+              type="button"
+              role="option"
+              tabIndex={-1}
+              className="menu-item"
+              disabled={row.disabled}
+              aria-selected={row.value === value}
+              data-highlighted={row === active ? '' : undefined}
+              onPointerMove={() => setActiveValue(row.value)}
+              onClick={() => onChoose(row)}
+            >
+              <OptionText option={row} />
+              <Check className={row.value === value ? 'selected' : 'invisible'} />
+            </button>
+          ),
+        )}
       </div>
       {rows.length === 0 && (
         <p className="menu-label" role="status">
@@ -160,6 +184,9 @@ const OptionText = ({ option }: { option: SearchOption }) => (
     </span>
   </>
 );
+
+/** Not shown if `tellApart` has already added it to the label. */
+const hintOf = ({ label, hint = '', figures }: SearchOption) => figures ?? (label.includes(hint) ? '' : hint);
 
 function underHeadings(options: readonly SearchOption[]) {
   return [...Map.groupBy(options, option => option.group)].flatMap(([heading, members]): Row[] =>
