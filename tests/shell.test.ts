@@ -292,11 +292,8 @@ test('the owner of a new centre creates his account', async () => {
   const [centre] = await ground.database.query(
     `insert into tenants (name, slug, owner_email) values ('سنتر النور', 'el-nour', 'owner@el-nour.test') returning id`,
   );
-  ground.database.cut();
   const fresh = await ground.startHost({ env: { TENANT_ID: centre.id } });
   const page = await openFurtherWindow(fresh);
-  await button(page, 'تسجيل الدخول').waitFor(); // shown while it isn't known whether the centre has users
-  ground.database.resume();
   await sees(page, 'سنتر النور');
   expect(await page.getByLabel('الإيميل').inputValue()).toBe('owner@el-nour.test');
 

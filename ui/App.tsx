@@ -25,21 +25,9 @@ export const App = () =>
     <DesktopOnlyPage />
   );
 
-const RETRY_MS = 3000;
-
 /** Draws nothing until it is known who is signed in, so that no login page flashes up before the application. */
 function Session() {
-  const [isUncertain, setUncertain] = useState(false);
-  const { data: start, reload } = useOperation(
-    async () => {
-      const start = await loadStart();
-      // Without the database, it isn't known whether the centre has users yet, or needs its first one.
-      setUncertain(!start.user && start.firstAdmin?.needed === null);
-      return start;
-    },
-    [],
-    { lasting: true, pollMs: isUncertain ? RETRY_MS : undefined },
-  );
+  const { data: start, reload } = useOperation(loadStart, [], { lasting: true });
   const user = start?.user ?? null;
 
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useMemo } from 'react';
 import type { PermissionKey } from '../../../db/permission-catalog.ts';
 import { api, leaveSession } from '../data/api.ts';
 import { REGULARLY, useOperation } from '../data/operations.ts';
@@ -64,28 +64,23 @@ export function VerticalProvider({ children }: { children: ReactNode }) {
   return <VerticalContext value={context}>{children}</VerticalContext>;
 }
 
-const RETRY_MS = 3000;
-
 /**
  * Data about the signed-in user for the whole window; null without a user. Reloaded regularly, since windows stay open
  * for weeks, and with every page that is opened, since the user may have heard of a new permission or branch.
  */
 export function useSessionData<T>(load: () => Promise<T>, failure: string) {
   const user = useUser();
-  const [isKnown, setKnown] = useState(false);
   return useOperation(
     async () => {
       if (!user) return null;
       try {
-        const answer = await load();
-        setKnown(true);
-        return answer;
+        return await load();
       } catch (error) {
         console.error(failure, error);
         throw error;
       }
     },
     [user, load, failure],
-    { silent: true, ofWindow: true, ...(isKnown || !user ? REGULARLY : { pollMs: RETRY_MS }) },
+    { silent: true, ofWindow: true, ...REGULARLY },
   );
 }
