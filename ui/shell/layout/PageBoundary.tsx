@@ -8,19 +8,13 @@ export class PageBoundary extends Component<{ children: ReactNode }, { error?: u
 
   static getDerivedStateFromError = (error: unknown) => ({ error });
 
-  retry = () => {
-    // After a failed import, the browser doesn't try again until the window is reloaded.
-    if (/dynamically imported module|preload/.test(String(this.state.error))) window.location.reload();
-    else this.setState({ error: undefined });
-  };
-
   override render() {
-    if (this.state.error) return <BrokenPage onRetry={this.retry} />;
+    if (this.state.error) return <BrokenPage />;
     return <Suspense fallback={<div className="page-loading" aria-busy />}>{this.props.children}</Suspense>;
   }
 }
 
-function BrokenPage({ onRetry }: { onRetry: () => void }) {
+function BrokenPage() {
   const { t } = useLanguage();
-  return <ErrorState message={t('common.error_generic')} onRetry={onRetry} />;
+  return <ErrorState message={t('common.error_generic')} onRetry={() => window.location.reload()} />;
 }

@@ -14,13 +14,10 @@ export function LinkInput({
 }: Omit<InputProps, 'type' | 'onPaste' | 'onBlur'>) {
   const typed = useTypedText({ ref, value, onChange, show: link => link, read: readLink });
 
-  /** Replaces the whole old address. Only a part, such as another host, can be pasted over a selected part. */
+  /** Replaces the whole old address. */
   function paste(event: ClipboardEvent<HTMLInputElement>) {
-    const { selectionStart, selectionEnd } = event.currentTarget;
-    const text = event.clipboardData.getData('text').trim();
-    const link = findLink(text);
-    const isPart = selectionStart !== selectionEnd && !/\s|:\/\//.test(text);
-    if (!link || isPart) return;
+    const link = findLink(event.clipboardData.getData('text'));
+    if (!link) return;
     event.preventDefault();
     typed.forget();
     onChange(link);
