@@ -14,7 +14,7 @@ type Ask = () => Promise<unknown>;
 const PATIENCE_MS = 5000;
 
 let silentSince: Date | undefined;
-let asking: ReturnType<typeof setInterval> | undefined;
+let isAsking = false;
 const listeners = new Set<() => void>();
 
 function tell(since: Date | undefined) {
@@ -37,26 +37,24 @@ export const isUnanswered = ({ code }: Partial<CallFailure>) =>
   code === 'CONNECTION_LOST' || code === 'OUTCOME_UNKNOWN';
 
 /** For a call that takes long: the connection is silent only if the small query isn't answered either. */
-export function noteWait(ask: Ask) {
-  if (asking) return;
-  const since = now();
-  asking = setInterval(() => {
-    tell(since);
-    askOnce(ask);
-  }, PATIENCE_MS);
-  askOnce(ask);
-}
+export const noteWait = (ask: Ask) => askUntilAnswered(ask);
 
 /** For a call without an answer. The query follows later: if it succeeded at once, nobody could read the notice. */
 export function noteLoss(ask: Ask) {
   tell(now());
-  asking ??= setInterval(askOnce, PATIENCE_MS, ask);
+  askUntilAnswered(ask, PATIENCE_MS);
 }
 
-/** A refusal is an answer too. */
-async function askOnce(ask: Ask) {
-  if (await ask().then(() => false, isUnanswered)) return;
-  clearInterval(asking);
-  asking = undefined;
+/** Sends one query at a time. A refusal is an answer too. */
+async function askUntilAnswered(ask: Ask, delayMs = 0) {
+  if (isAsking) return;
+  isAsking = true;
+  const patience = setTimeout(tell, PATIENCE_MS, now());
+  await sleep(delayMs);
+  while (await ask().then(() => false, isUnanswered)) await sleep(PATIENCE_MS);
+  clearTimeout(patience);
+  isAsking = false;
   tell(undefined);
 }
+
+const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
