@@ -30,7 +30,7 @@ function useMayLeave() {
       dangerous: true,
       careful: true,
       midWriting: true,
-      settled: outcome.then(() => atStake().length === 0 || new Promise(() => {})),
+      needless: outcome.then(() => atStake().length === 0),
     });
   };
 }

@@ -38,8 +38,8 @@ interface Question extends ConfirmOptions {
   action?: () => Promise<unknown>;
   /** Gets the action's failure instead, and the dialog stays open for another try. */
   onFailed?: (error: unknown) => void;
-  /** Answers the question if it is no longer necessary. */
-  settled?: Promise<boolean>;
+  /** If it becomes true, the question is closed as if it had been confirmed. */
+  needless?: Promise<boolean>;
 }
 
 interface Asked {
@@ -69,7 +69,7 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
       for (let turn = 0; turn < 2; turn++) await new Promise(resolve => setTimeout(resolve));
       const { promise, resolve: answer } = Promise.withResolvers<boolean>();
       setShown({ question, answer });
-      question.settled?.then(answer);
+      question.needless?.then(isNeedless => isNeedless && answer(true));
       if (!(await promise)) return false;
       if (!question.action) return true;
       setShown({ question, answer, busy: true });
