@@ -46,6 +46,7 @@ test('a half-filled form outlasts the right to its page, which does not open aga
 
   await button('إلغاء').click();
   await page.getByRole('link', { name: 'الطلاب' }).click();
+  await page.getByRole('main', { name: 'الطلاب' }).waitFor(); // until then, the old page is still open
   await page.goBack();
   await expect.poll(() => new URL(page.url()).hash).toBe('#/');
 });
