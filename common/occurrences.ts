@@ -41,16 +41,12 @@ export interface Occurrence {
   originalStartTime: string;
   originalEndTime: string;
   hasStudents: boolean;
-  /** `undone`: the lesson had been moved here, and families haven't heard yet that this was taken back. */
-  status: 'scheduled' | 'cancelled' | 'rescheduled' | 'rescheduled_target' | 'undone';
+  status: 'scheduled' | 'cancelled' | 'rescheduled' | 'rescheduled_target';
   override: Override | null;
   rescheduledTo: Slot | null;
 }
 
-/**
- * What the calendar shows from one day to another, both included. `overrides` are those in force, and the undone moves
- * that families haven't heard of.
- */
+/** What the calendar shows from one day to another, both included. `overrides` are those in force. */
 export function findOccurrences(
   from: string,
   to: string,
@@ -152,7 +148,7 @@ function occurrencesOf(
     due,
     {
       ...due,
-      status: override?.supersedesId ? 'undone' : 'rescheduled_target',
+      status: 'rescheduled_target',
       originalDate: moved.date,
       originalStartTime: moved.startTime,
       originalEndTime: moved.endTime,

@@ -97,7 +97,7 @@ test('a change that is undone while families are being told reaches no further o
   const told = notification.results
     .filter(({ status }) => status === 'sent')
     .map(({ recipient }) => recipient.name);
-  const toCall = news?.misled.filter(({ told, by }) => told === 'cancelled' && by === 'message');
+  const toCall = news?.misled.filter(({ told }) => told === 'cancelled');
   expect(new Set(toCall?.map(({ name }) => name))).toEqual(new Set(told));
 });
 
@@ -117,8 +117,8 @@ test('every desk sees which families expect something else, even if messages fai
   const { takesPlace, misled } = await other.api.lessons.listMisled(lesson);
   expect([takesPlace, ...misled]).toEqual([
     null,
-    { name: 'joined later', told: 'nothing', by: 'message' },
-    { name: 'not at all', told: 'nothing', by: 'message' },
+    { name: 'joined later', told: 'nothing' },
+    { name: 'not at all', told: 'nothing' },
   ]);
 });
 
@@ -139,19 +139,9 @@ test('after an undo, the desk is told to call families whose present address got
 
   const { news } = await lessons.revertOverride(override.id);
   expect(news?.misled).toEqual([
-    { name: 'new address', told: 'nothing', by: 'message' },
-    { name: 'without an address', told: 'nothing', by: 'message' },
+    { name: 'new address', told: 'nothing' },
+    { name: 'without an address', told: 'nothing' },
   ]);
-});
-
-test('a change that an earlier version stamped but didn’t log counts as told to students of that time', async () => {
-  const lesson = await aComingLesson();
-  const { groupId } = lesson;
-  const joined = (createdAt: Date) => make.enrolment({ groupId, createdAt });
-  await joined(new Date('2020-01-01'));
-  await make.earlier.overrideToldByWhatsApp({ ...lesson, notificationSentAt: new Date('2021-01-01') });
-  await joined(new Date('2022-01-01'));
-  expect((await lessons.listMisled(lesson)).misled).toHaveLength(1);
 });
 
 test('a family that expects the lesson where it had been moved to hears that this is off, and no other does', async () => {

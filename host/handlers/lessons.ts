@@ -6,7 +6,7 @@ import { type ActivityAction, recordActivity } from '../lib/activity.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { findMisled, findStillExpected, type Lesson } from '../lib/lessons/expectations.ts';
+import { findMisled, type Lesson } from '../lib/lessons/expectations.ts';
 import { type MeetingFields, setMeetingFields } from '../lib/lessons/meeting.ts';
 import { findReach, type LessonEvent, loadAudience, stampTold, tellFamilies } from '../lib/lessons/notice.ts';
 import {
@@ -118,12 +118,6 @@ export const lessonOperations = {
   ) {
     assertIsoDate(originalDate, 'originalDate');
     return findMisled(getDb(), { tenantId: requireTenant(ctx), groupId, originalDate });
-  },
-
-  async listStillExpected(ctx: SessionContext, { from, to }: { from: string; to: string }) {
-    assertIsoDate(from, 'from');
-    assertIsoDate(to, 'to');
-    return findStillExpected(getDb(), requireTenant(ctx), from, to);
   },
 
   /**

@@ -9,8 +9,6 @@ export interface FailureFlags {
   isUntaken?: boolean;
   /** The service asked for another attempt later. */
   isBusy?: boolean;
-  /** The message may have been accepted: only the answer is missing. */
-  isUnanswered?: boolean;
   isTimeout?: boolean;
 }
 

@@ -18,7 +18,6 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
     const code = cause?.code ?? '';
     const flags: FailureFlags = {
       isUntaken: UNSENT.test(code),
-      isUnanswered: !UNSENT.test(code),
       isTimeout: name === 'TimeoutError' || code.endsWith('TIMEOUT'),
     };
     // Without the failure's `code`: screens would take that for a refusal by the service.

@@ -249,7 +249,6 @@ export function examples(r: Rows): Examples {
     lessons: {
       listOverrides: call({ groupId: r.group, ...span }),
       listMisled: call({ groupId: r.group, originalDate: lesson.originalDate }),
-      listStillExpected: call(span),
       awaitNotice: refused('Nobody is being told of this change', r.override),
       findReach: call({ groupId: r.group, event: 'lesson_cancelled' }),
       cancel: needs('schedule.manage', { ...lesson, reason: 'Rain' }),

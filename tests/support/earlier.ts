@@ -61,8 +61,6 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
 
     /** When a group got new hours, the changes of its old lessons weren't deleted. */
     overrideOfFormerHours: left(cancellation, { originalStartTime: '09:00' }),
-    /** Messages by WhatsApp weren't logged. */
-    overrideToldByWhatsApp: left(cancellation, { notificationSentAt: lastYear }),
     /** Other programs don't always log a payment. */
     commissionPaidWithoutTrail: left(commission, { computedAmount: '450', paidAt: lastYear }),
     /** Other programs have more types. */

@@ -115,10 +115,9 @@ test('families that expect something else than the calendar shows are always nam
   /** What the calendar shows for the lesson: by the weekly schedule, and after all changes. */
   async function look() {
     const range = { from: DAY, to: addDays(DAY, 30) };
-    const [groups, overrides, expected] = await Promise.all([
+    const [groups, overrides] = await Promise.all([
       api.groups.listAll(),
       api.lessons.listOverrides({ groupId }),
-      api.lessons.listStillExpected(range),
     ]);
     const group = groups.filter(({ id }) => id === groupId);
     const timeOf = (changes: typeof overrides) => {
@@ -130,10 +129,7 @@ test('families that expect something else than the calendar shows are always nam
       return it ? `${it.originalDate} ${it.originalStartTime}` : 'off';
     };
     const shown = timeOf(overrides);
-    const days = timeOf([...overrides, ...expected]).map(
-      ({ originalDate, originalStartTime }) => `${originalDate} ${originalStartTime}`,
-    );
-    return { shown, days, truth: held(shown), scheduled: held(timeOf([])) };
+    return { shown, truth: held(shown), scheduled: held(timeOf([])) };
   }
 
   /** Resolves when the change's messages are sent. */
@@ -210,7 +206,7 @@ test('families that expect something else than the calendar shows are always nam
     const [, name, act] = random.pick(dice);
     await act();
     if (name.startsWith('change')) for (const family of families) family.hasSeenChange = true;
-    const { days, truth, scheduled } = await look();
+    const { truth, scheduled } = await look();
     done.push(`${name}: ${truth}`);
     const story = done.slice(-6).join('\n');
 
@@ -225,7 +221,5 @@ test('families that expect something else than the calendar shows are always nam
     const unknown = present.filter(({ mayBeUnanswered }) => mayBeUnanswered).map(({ name }) => name);
     expect(named.concat(unknown), story).toEqual(expect.arrayContaining(expected.map(({ name }) => name)));
     expect(expected.map(({ name }) => name).concat(unknown), story).toEqual(expect.arrayContaining(named));
-    const believed = expected.map(toldTo).filter(told => told && told !== 'off' && told !== truth);
-    expect(days, story).toEqual(expect.arrayContaining(believed));
   }
 });

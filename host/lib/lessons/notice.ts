@@ -25,10 +25,11 @@ export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boo
     loadCenterName(db, slot.tenantId),
     readNoticeSettings(db, slot.tenantId),
   ]);
-  const recipients = families.map(({ expected, alsoPossible, wasNeverReached, joinedAt, ...recipient }) => {
-    const { slot: told, toldBy } = alsoPossible.at(-1) ?? expected;
-    return told && toldBy ? { ...recipient, told: { toldDate: told.date, toldTime: told.time } } : recipient;
-  });
+  const recipients = families.map(({ toldBy, expected, wasNeverReached, joinedAt, ...recipient }) =>
+    toldBy && expected
+      ? { ...recipient, told: { toldDate: expected.date, toldTime: expected.time } }
+      : recipient,
+  );
   return {
     names: { groupName: group.name, centerName },
     audience: { settings, recipients: notify === false ? [] : recipients },

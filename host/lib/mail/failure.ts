@@ -29,7 +29,6 @@ export function mailFailure(error: MailError, settings: SettingsRecord, isHanded
     isOutage: Boolean(tlsReason) || (responseCode >= 500 && (code === 'EAUTH' || code === 'ETLS')),
     isBusy: isTemporary,
     isUntaken: isTemporary || (!isHandedOver && CONNECTION_ERRORS.includes(code)),
-    isUnanswered: isHandedOver && !responseCode,
     isTimeout: code === 'ETIMEDOUT',
   };
   const reason = tlsReason ?? (isTemporary ? undefined : REASONS[code]);

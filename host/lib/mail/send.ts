@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm';
 import { ConnectionLostError, getDb, OutcomeUnknownError, schema } from '../../../db/client.ts';
-import { CalledOffError, type FailureFlags, Outbox, type Round } from '../outbox.ts';
+import { CalledOffError, Outbox, type Round } from '../outbox.ts';
 import { withPatience } from '../patience.ts';
 import { MAKER_NAME } from './brand.ts';
 import { mailFailure } from './failure.ts';
@@ -8,8 +8,6 @@ import type { MailContent } from './layout.ts';
 import { getTransporter, type MailServer, mailTenantId, type WatchedMail } from './transport.ts';
 
 const ERROR_LENGTH = 1000;
-/** Begins the logged error of a message that may have arrived: only the service's answer is missing. */
-export const UNANSWERED = 'No answer: ';
 const LOG_AGAIN_MS = 2000;
 
 /** The record that a message is about. */
@@ -96,14 +94,13 @@ export async function logMail({
   reference,
 }: LogEntry) {
   const message = error instanceof Error ? error.message : String(error ?? '');
-  const mark = (error as FailureFlags | undefined)?.isUnanswered ? UNANSWERED : '';
   const row = {
     tenantId,
     kind,
     toAddress: to ?? '',
     subject: subject ?? '',
     status,
-    errorMessage: (mark + message).slice(0, ERROR_LENGTH) || null,
+    errorMessage: message.slice(0, ERROR_LENGTH) || null,
     referenceType: reference?.type,
     referenceId: reference?.id,
   };

@@ -1,6 +1,6 @@
 import type { SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import { logged, type Reference, sendMail } from '../mail/send.ts';
-import { CalledOffError, type FailureFlags, type Round } from '../outbox.ts';
+import { CalledOffError, type Round } from '../outbox.ts';
 import { renderEmail } from './email-templates.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
 import { dialledNumber, sendChatMessage } from './whatsapp-gateway.ts';
@@ -67,9 +67,9 @@ function channel(
         return { channel: kind, status: await attempt({ ...delivery, payload }), recipient };
       } catch (error) {
         if (error instanceof CalledOffError) return { channel: kind, status: 'dropped', recipient };
-        const { message, isUnanswered } = error as Error & FailureFlags;
+        const { message } = error as Error;
         console.warn(`[notifications] ${payload.event} by ${kind} failed:`, message);
-        return { channel: kind, status: 'failed', recipient, error: message, isUnanswered };
+        return { channel: kind, status: 'failed', recipient, error: message };
       }
     },
   };

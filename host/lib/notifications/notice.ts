@@ -59,8 +59,6 @@ export interface ChannelResult {
   status: 'sent' | 'failed' | 'skipped' | 'dropped';
   recipient: NotificationRecipient;
   error?: string;
-  /** The message may have arrived nevertheless: only the service's answer is missing. */
-  isUnanswered?: boolean;
 }
 
 export interface SendResult {

@@ -8,7 +8,7 @@ import { NOTICE_DEFAULTS, NoticeDialog, useTellReached } from './NoticeDialog.ts
 
 export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const wantsNotice = ({ notify }: typeof NOTICE_DEFAULTS) => notify ?? occurrence.originalDate >= today();
-  const tellReached = useTellReached(occurrence, onChanged);
+  const tellReached = useTellReached(occurrence);
   const form = useForm({
     initial: NOTICE_DEFAULTS,
     save: values =>

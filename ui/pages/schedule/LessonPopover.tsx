@@ -20,7 +20,7 @@ interface ActionsProps extends LessonChangeProps {
 export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps) {
   const { has } = useAuthz();
   const { occurrence, onClose } = actions;
-  const { groupName, teacherName, location, override, status } = occurrence;
+  const { groupName, teacherName, location, override } = occurrence;
   return (
     <PointPopover x={x} y={y} onClose={onClose} aria-label={groupName}>
       <div className="grid grid-cols-1 gap-2">
@@ -39,7 +39,7 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
             {override.reason}
           </p>
         )}
-        {has('schedule.manage') && status !== 'undone' && <Actions {...actions} />}
+        {has('schedule.manage') && <Actions {...actions} />}
       </div>
     </PointPopover>
   );
@@ -73,8 +73,7 @@ function Status({ occurrence }: { occurrence: Occurrence }) {
       {text}
     </StatusBadge>
   );
-  if (status === 'cancelled' || status === 'undone')
-    return badge('destructive', t(`schedule.status.${status}`));
+  if (status === 'cancelled') return badge('destructive', t('schedule.status.cancelled'));
   if (status === 'rescheduled_target') {
     const from = { date: isolated(override?.originalDate ?? ''), time: override?.originalStartTime ?? '' };
     return (

@@ -77,12 +77,11 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
 }
 
 /** Shows how many students were reached. That takes seconds, so the dialog has closed by then. */
-export function useTellReached(occurrence: Occurrence, onTold: () => void) {
+export function useTellReached(occurrence: Occurrence) {
   const t = useVerticalT();
   return useAction(({ id }: Override, _notify: boolean) => api.lessons.awaitNotice(id), {
-    done: (reached, override, notify) => describeReach(reached, override, occurrence, notify, t),
+    done: (reached, _, notify) => describeReach(reached, occurrence, notify, t),
     failed: 'schedule.news.unknown',
-    after: onTold, // the calendar marks the days on which families still expect the lesson
   });
 }
 
@@ -97,16 +96,14 @@ interface Reached {
  */
 function describeReach(
   { notification: { results, wasUndone }, news }: Reached,
-  override: Override,
   occurrence: Occurrence,
   notify: boolean,
   t: VerticalT,
-): Message | undefined {
+): Message {
   const matters = ({ told }: Misled) => notify || told !== 'nothing';
   const ours = news && { ...news, misled: news.misled.filter(matters) };
   const tell = (head: Message & object) => tellNews(head, occurrence, ours, t);
-  if (wasUndone || (news && news.lastChange !== override.id))
-    return ours?.misled.length === 0 ? undefined : tell({ key: 'schedule.notify.undone' });
+  if (wasUndone) return tell({ key: 'schedule.notify.undone' });
   if (!notify) return tell({ key: 'schedule.notify.silent' });
   const byStudent = Map.groupBy(results, ({ recipient }) => recipient.studentId ?? recipient.email);
   const total = byStudent.size;

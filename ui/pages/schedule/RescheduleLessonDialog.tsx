@@ -14,7 +14,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
   const { originalDate, originalStartTime, originalEndTime } = occurrence;
   const wantsNotice = ({ notify, newDate }: typeof NOTICE_DEFAULTS & { newDate: string }) =>
     notify ?? [originalDate, newDate].some(day => day >= today());
-  const tellReached = useTellReached(occurrence, onChanged);
+  const tellReached = useTellReached(occurrence);
   const form = useForm({
     initial: {
       ...NOTICE_DEFAULTS,

@@ -117,9 +117,5 @@ function thisWeek(): DayRange {
 async function loadAround(first: string, last: string) {
   const days = Math.max(daysBetween(first, last) + 1, 42); // enough to switch from a week to its month
   const [from, to] = [addDays(first, -days), addDays(last, days)];
-  const changes = await Promise.all([
-    api.lessons.listOverrides({ from, to }),
-    api.lessons.listStillExpected({ from, to }),
-  ]);
-  return { from, to, overrides: changes.flat() };
+  return { from, to, overrides: await api.lessons.listOverrides({ from, to }) };
 }

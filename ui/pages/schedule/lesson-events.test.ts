@@ -67,11 +67,6 @@ test.each<[string, Partial<Override>, string[]]>([
     { ...move('2026-03-12', '16:00'), originalDate: '2026-03-11' },
     [TUESDAY, '12T16:00-12T17:30 rescheduled_target'],
   ],
-  [
-    'expected where it had been moved to',
-    { ...move('2026-03-12', '16:00'), supersedesId: 'undo' },
-    [TUESDAY, '12T16:00-12T17:30 undone'],
-  ],
 ])('a lesson %s', (_, override, expected) => {
   const tuesday = { groupId: 'g', originalDate: '2026-03-10', originalStartTime: '16:00' };
   expect(week({}, [{ ...tuesday, ...override }])).toEqual([SATURDAY, ...expected]);

@@ -26,7 +26,6 @@ const LOOKS = {
   cancelled: { kind: 'cancelled', mark: ' — ❌', hasTone: false },
   rescheduled: { kind: 'moved-from', mark: ' — ↪', hasTone: false },
   rescheduled_target: { kind: 'moved-to', mark: ' (↪)', hasTone: true },
-  undone: { kind: 'cancelled', mark: ' — ❌', hasTone: false },
 };
 
 function eventOf(occurrence: Occurrence): LessonEvent {

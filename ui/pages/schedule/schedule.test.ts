@@ -54,31 +54,6 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await page.getByText('تم إرسال الإشعارات لطالبين').waitFor({ state: 'detached' });
 });
 
-test('families that still expect a moved lesson on its new day are named there, even if the group now meets on other days', async () => {
-  const { id: groupId } = await make.group();
-  await make.enrolment({ groupId, studentId: (await make.student({ fullName: 'منى' })).id });
-  const lesson = { groupId, originalDate: '2026-03-10', originalStartTime: '16:00' };
-  const move = { newDate: '2026-03-12', newStartTime: '19:00' };
-  const { override } = await api.lessons.reschedule({ ...lesson, ...move });
-  await api.lessons.awaitNotice(override.id);
-  await api.lessons.revertOverride(override.id);
-  const scheduleJson = { days: ['Sunday' as const], start_time: '16:00', end_time: '17:30', location: null };
-  await api.groups.update(groupId, { scheduleJson });
-
-  await open('/schedule');
-  await lessonsOn('2026-03-12').getByText('❌').click();
-  await dialog
-    .getByText('\u2068منى\u2069 — آخر رسالة وصلتهم: يوم \u20682026-\u206003-\u206012\u2069')
-    .waitFor();
-  expect(await dialog.getByRole('button').count()).toBe(0);
-
-  const again = await api.lessons.reschedule({ ...lesson, ...move, newDate: '2026-03-13' });
-  await api.lessons.awaitNotice(again.override.id);
-  await open('/schedule');
-  await lessonsOn('2026-03-13').waitFor();
-  expect(await lessonsOn('2026-03-12').count()).toBe(0);
-});
-
 test('a month stays where it was scrolled to when a lesson changes', async () => {
   const { id: groupId } = await make.group({ name: 'فيزياء' });
   await page.setViewportSize({ width: 1400, height: 500 });
@@ -122,36 +97,29 @@ test('a cancelled lesson shows so while families are still being told, and then 
   await page.locator('[data-sonner-toast]').getByText('كلّمهم:\n\u2068منى\u2069 — ما وصلتهمش رسالة').waitFor();
 });
 
-test.each([
-  ['who had heard', null, 'آخر رسالة وصلتهم كانت بالإلغاء'],
-  ['who may have heard, though the answer is lost', 'hangs', 'مش معروف آخر رسالة وصلتهم ولا لأ'],
-] as const)(
-  'undone while families are being told, a cancellation names those %s',
-  async (_, manner, told) => {
-    ground.whatsApp.behave(manner);
-    const { id: groupId } = await make.group();
-    for (const fullName of ['سلمى', 'كريم']) {
-      const student = await make.student({ fullName, email: null });
-      await make.enrolment({ groupId, studentId: student.id });
-    }
-    const gateway = Promise.withResolvers<undefined>();
-    let asked = 0;
-    ground.whatsApp.answer(() => {
-      asked++;
-      return gateway.promise;
-    });
-    await open('/schedule');
-    await lessonsOn('2026-03-10').click();
-    await press('إلغاء الحصة');
-    await press('تأكيد الإلغاء');
-    await lessonsOn('2026-03-10').getByText('❌').click();
-    await press('تراجع عن التعديل');
-    await page.getByText('تم التراجع عن التعديل').waitFor();
-    gateway.resolve(undefined);
-    await page.getByText(new RegExp(`\u2068(سلمى|كريم)\u2069 — ${told}`)).waitFor();
-    expect(asked).toBe(1);
-  },
-);
+test('undone while families are being told, a cancellation names those who had heard', async () => {
+  const { id: groupId } = await make.group();
+  for (const fullName of ['سلمى', 'كريم']) {
+    const student = await make.student({ fullName, email: null });
+    await make.enrolment({ groupId, studentId: student.id });
+  }
+  const gateway = Promise.withResolvers<undefined>();
+  let asked = 0;
+  ground.whatsApp.answer(() => {
+    asked++;
+    return gateway.promise;
+  });
+  await open('/schedule');
+  await lessonsOn('2026-03-10').click();
+  await press('إلغاء الحصة');
+  await press('تأكيد الإلغاء');
+  await lessonsOn('2026-03-10').getByText('❌').click();
+  await press('تراجع عن التعديل');
+  await page.getByText('تم التراجع عن التعديل').waitFor();
+  gateway.resolve(undefined);
+  await page.getByText(/\u2068(سلمى|كريم)\u2069 — آخر رسالة وصلتهم كانت بالإلغاء/).waitFor();
+  expect(asked).toBe(1);
+});
 
 test('nobody is told of a lesson whose day is over, unless it moves to a coming one', async () => {
   const { id: groupId } = await make.group();
