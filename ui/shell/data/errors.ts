@@ -42,7 +42,7 @@ function missingRight(details: unknown, t: VerticalT) {
 
 /** The first line of the message is the toast's title. */
 export function toastMessage(message: string, tone: Tone = 'error', look: Look = {}) {
-  const { lasting, next, about, holds } = look;
+  const { lasting, next, about } = look;
   const [text, ...lines] = message.split('\n');
   const [first, second] = next ?? [];
   const shown = toast[tone](text, {
@@ -54,7 +54,6 @@ export function toastMessage(message: string, tone: Tone = 'error', look: Look =
     ...(lasting && { duration: Number.POSITIVE_INFINITY }),
   });
   if (about) replaceFormer(about, shown);
-  if (holds) watch(shown, holds);
 }
 
 /** The current toast for each `about`. Toasts are replaced, not updated: an update would keep the old duration. */
@@ -66,16 +65,6 @@ function replaceFormer(about: string, id: string | number) {
   current.set(about, id);
 }
 
-const HOLDS_MS = 4000;
-
-/** Closes the toast when its message is no longer true. */
-async function watch(id: string | number, holds: () => Promise<boolean>) {
-  const isShown = () => toast.getToasts().some(shown => shown.id === id);
-  do await new Promise(resolve => setTimeout(resolve, HOLDS_MS));
-  while (isShown() && (!document.hasFocus() || (await holds().catch(() => true))));
-  toast.dismiss(id);
-}
-
 /** For toasts with buttons: time to read and press them. */
 const NEXT_SHOWN_MS = 12_000;
 
@@ -84,8 +73,6 @@ interface Look {
   lasting?: boolean;
   /** The next toast with the same `about` replaces this one. */
   about?: string;
-  /** Called every few seconds: returns whether the message is still true. */
-  holds?: () => Promise<boolean>;
   next?: { label: string; onClick: () => void }[];
 }
 
@@ -108,7 +95,6 @@ interface MessageWithLook {
   tone?: Tone;
   lasting?: boolean;
   about?: string;
-  holds?: () => Promise<boolean>;
   next?: NextStep[];
 }
 
