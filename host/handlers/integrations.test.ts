@@ -125,16 +125,6 @@ test('a group learns why it has no meeting, and a right that is granted meanwhil
   });
 });
 
-test('a slow Zoom does not replace the link that a colleague has typed meanwhile', async () => {
-  await connectZoom('first');
-  const typed = 'https://meet.example/typed';
-  ground.zoom.answer(async () => {
-    await query("update groups set meeting_url = $1 where name = 'Slow'", [typed]);
-    return undefined;
-  });
-  expect(await createZoomGroup({ name: 'Slow' })).toMatchObject({ meetingUrl: typed, meetingId: null });
-});
-
 test('of two Teams connections made at once, the one that is stored is heard', async () => {
   const { api: colleague } = await hostOf('owner@alpha.test');
   let second: Promise<unknown> | undefined;

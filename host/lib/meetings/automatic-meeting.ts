@@ -1,5 +1,4 @@
-import { and, eq, isNull, or } from 'drizzle-orm';
-import type { PgColumn } from 'drizzle-orm/pg-core';
+import { and, eq } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
 import { ensureIntegrationKey } from '../control/credential.ts';
@@ -31,44 +30,22 @@ export async function createMeetingIfDue(
       topic: group.name,
       password: group.meetingPassword,
     });
-    await storeMeeting(db, group, userId, {
+    const access = {
       meetingId: meeting.id,
       meetingUrl: meeting.joinUrl,
       meetingPassword: meeting.password ?? group.meetingPassword,
-    });
+    };
+    const ownRow = and(eq(groups.id, group.id), eq(groups.tenantId, tenantId));
+    await db.update(groups).set(access).where(ownRow);
+    await recordLinkChange(db, { ...group, ...access }, null, userId || 'system:zoom-auto-create').catch(
+      error => console.error('[groups:create] auto-create meeting audit log failed:', error.message),
+    );
   } catch (error) {
     const lastError = describeFailure(error);
     console.error('[groups:create] auto-create meeting failed:', lastError);
     if (connection) await changeConnection(db, connection, { lastError }).catch(() => {});
     return reasonOf(error);
   }
-}
-
-/** Keeps a link that a colleague has entered while Zoom was answering. */
-async function storeMeeting(
-  db: Database,
-  group: Group,
-  userId: string,
-  meeting: Pick<Group, 'meetingId' | 'meetingUrl' | 'meetingPassword'>,
-) {
-  const isEmpty = (column: PgColumn) => or(isNull(column), eq(column, ''));
-  const [given] = await db
-    .update(groups)
-    .set(meeting)
-    .where(
-      and(
-        eq(groups.id, group.id),
-        eq(groups.tenantId, group.tenantId),
-        eq(groups.meetingProvider, 'zoom'),
-        isEmpty(groups.meetingUrl),
-        isEmpty(groups.meetingId),
-      ),
-    )
-    .returning();
-  if (!given) return;
-  await recordLinkChange(db, given, null, userId || 'system:zoom-auto-create').catch(error =>
-    console.error('[groups:create] auto-create meeting audit log failed:', error.message),
-  );
 }
 
 function reasonOf(error: unknown): Reason {
