@@ -40,9 +40,9 @@ test.each<[string, Partial<Override>, string[]]>([
   ['cancelled', { action: 'cancelled' }, ['10T16:00-10T17:30 cancelled']],
   ['with a link of its own', { action: 'meta' }, [TUESDAY]],
   [
-    'cancelled at a time that the schedule no longer has',
+    'cancelled before its group got other hours',
     { action: 'cancelled', originalStartTime: '15:00' },
-    [TUESDAY],
+    ['10T16:00-10T17:30 cancelled'],
   ],
   [
     'moved ahead of its usual end',
