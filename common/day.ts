@@ -29,9 +29,6 @@ export const todayUtc = () => toDay(+now());
 /** The timestamp that is stored for a picked day; null for an empty field. */
 export const startOfDayUtc = (day: string) => (day ? `${day}T00:00:00.000Z` : null);
 
-/** In this computer's time zone. */
-export const startOfToday = () => new Date(`${today()}T00:00`);
-
 /** The last moment of a picked day in this computer's time zone; null for an empty field. */
 export const endOfDay = (day: string) => (day ? new Date(`${day}T23:59:59.999`).toJSON() : null);
 

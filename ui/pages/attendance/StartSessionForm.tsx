@@ -1,7 +1,6 @@
 import { type RefObject, useRef } from 'react';
 import { heldRotation, ROTATION } from '../../../common/attendance.ts';
 import { now } from '../../../common/clock.ts';
-import { startOfToday } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import type { AttendanceMethod } from '../../../db/schema/index.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
@@ -28,16 +27,8 @@ const INITIAL: Values = { groupId: '', method: 'both', rotationSeconds: ROTATION
 
 const timeOf = ({ startedAt }: SessionWithGroup) => isolated(formatInstant(startedAt, 'MMM dd, yyyy HH:mm'));
 
-const tellClosed = (session: SessionWithGroup) =>
-  ({ key: 'attendance.toast.older_closed', params: { time: timeOf(session) } }) as const;
-
-/** After midnight, sessions of the late evening still count as today's: in Ramadan most lessons are late. */
-const EVENING_MS = 6 * 3_600_000;
-const sinceWhen = () => new Date(Math.min(+startOfToday(), +now() - EVENING_MS));
-
-/** Closes the group's other open sessions, in which students' phones might check in. */
-const closeAll = (left: SessionWithGroup[]) =>
-  Promise.all(left.map(({ id }) => api.attendance.closeSession(id)));
+/** Sessions that began within this time may be of the same lesson. */
+const RECENT_MS = 12 * 3_600_000;
 
 interface StartSessionFormProps {
   open: boolean;
@@ -63,21 +54,18 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
   const methodOf = (values: Values) => (meetsOnline(values) ? 'manual' : values.method);
 
   const goOn = useAction(
-    async (session: SessionWithGroup, left: SessionWithGroup[]) => {
-      await closeAll(left);
-      return session.status === 'open'
+    async (session: SessionWithGroup) =>
+      session.status === 'open'
         ? session
-        : { ...session, ...(await api.attendance.reopenSession(session.id)) };
-    },
+        : { ...session, ...(await api.attendance.reopenSession(session.id)) },
     {
-      done: (_, __, [last]) => last && tellClosed(last),
       failed: 'attendance.toast.reopen_failed',
       close: onClose,
       after: begin,
     },
   );
   const confirm = useConfirm();
-  function confirmSecond(earlier: SessionWithGroup, besides: SessionWithGroup[]) {
+  function confirmSecond(earlier: SessionWithGroup) {
     const state = earlier.status === 'open' ? 'open' : 'closed';
     return confirm({
       title: t(`attendance.create_dialog.second_title_${state}`, { time: timeOf(earlier) }),
@@ -90,7 +78,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
       confirmText: t('attendance.create_dialog.second_confirm'),
       instead: {
         text: t(`attendance.create_dialog.go_on_${state}`),
-        action: () => goOn(earlier, besides),
+        action: () => goOn(earlier),
       },
       careful: true,
     });
@@ -102,25 +90,24 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     rules: ({ groupId }) => ({ groupId: !groupId && 'attendance.toast.select_group_required' }),
     async save(values: Values) {
       const { groupId } = values;
-      const since = sinceWhen();
+      const since = new Date(+now() - RECENT_MS);
       const known = await api.attendance.listSessions({ groupId, since });
       const open = known.filter(({ status }) => status === 'open');
       const [last] = [...open, ...known].filter(({ startedAt }) => startedAt >= since);
-      const besides = open.filter(session => session !== last);
-      if (last && !(await confirmSecond(last, besides))) return false;
-      await closeAll(open);
-      const session = await api.attendance.createSession({
+      if (last && !(await confirmSecond(last))) return false;
+      // Students' phones might check in to a session that was left open.
+      await Promise.all(open.map(({ id }) => api.attendance.closeSession(id)));
+      return api.attendance.createSession({
         groupId,
         method: methodOf(values),
         rotationSeconds: heldRotation(values.rotationSeconds),
         alone: true,
       });
-      return { session, open };
     },
-    done: ({ open: [last] }) => (last ? tellClosed(last) : 'attendance.toast.session_started'),
+    done: 'attendance.toast.session_started',
     failed: 'attendance.toast.start_failed',
     close: onClose,
-    after: ({ session }) => begin(session),
+    after: begin,
   });
   function leadOn() {
     const place = hasStarted.current ? rollSearch.current : null;

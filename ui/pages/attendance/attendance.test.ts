@@ -52,7 +52,7 @@ test('the roll of a full hybrid group is called by hand, closed, archived and re
   await page.getByText('الجلسة مقفولة.').waitFor();
   await button('مقفولة').click();
   await button('أرشفة').click();
-  await page.getByText('هتلاقيها في الأرشيف').waitFor(); // the same note as after a colleague's change
+  await page.getByText('اختار جلسة لإدارة الحضور').waitFor();
   await button('الأرشيف').click();
   await button('إجراءات').click();
   await page.getByRole('menuitem', { name: 'استعادة' }).click();
@@ -167,7 +167,8 @@ test('a second open session of a group, and archiving one that the teacher is pa
   expect(await api.attendance.listSessions()).toHaveLength(1);
   await button('ابدأ').click();
   await button('ابدأ جلسة تانية').click();
-  await page.getByText(/الجلسة شغالة، واتقفلت/).waitFor(); // otherwise students could check in to both
+  await page.getByText('تم بدء جلسة الحضور').waitFor();
+  // Otherwise students could check in to both.
   expect(await api.attendance.listSessions()).toMatchObject([{ status: 'open' }, { status: 'closed' }]);
 
   await row('منطق').first().getByRole('button', { name: 'أرشفة' }).click();
@@ -200,7 +201,7 @@ test('a roll call that was closed too early is offered again, yesterday’s is n
   // Yesterday's session was never closed.
   await query(`update attendance_sessions set started_at = now() - interval '1 day'`);
   await start();
-  await page.getByText(/الجلسة شغالة، واتقفلت اللي كانت لسه مفتوحة من/).waitFor();
+  await page.getByText('تم بدء جلسة الحضور').waitFor();
   expect(await api.attendance.listSessions()).toMatchObject([{ status: 'open' }, { id, status: 'closed' }]);
 
   // A session that began late in the evening is continued after midnight.
