@@ -7,6 +7,7 @@ import { api } from '../../shell/data/api.ts';
 import { errToMessage, toastMessage } from '../../shell/data/errors.ts';
 
 const SECOND_MS = 1000;
+const AGAIN_MS = 5000;
 
 interface SessionCodeState {
   code: string | null;
@@ -29,30 +30,28 @@ export function useSessionCode({ id, rotationSeconds }: SessionWithGroup) {
     let stopped = false;
     let told = false;
 
+    /** Returns when to fetch the next one. */
     async function fetchCode() {
       try {
         const { publicCode, codeExpiresAt } = await api.attendance.getPublicCode(id);
         const expiresAt = Date.parse(codeExpiresAt ?? '') || null;
         setState({ code: publicCode, expiresAt, stale: false });
-        return expiresAt ? expiresAt - +now() : periodMs;
+        return Math.min(Math.max(expiresAt ? expiresAt - +now() : periodMs, SECOND_MS), periodMs);
       } catch (error) {
         console.error('[attendance.getPublicCode] failed:', error);
         setState(last => last && { ...last, stale: true });
         if (!told && !stopped) tellFailure(error);
         told = true;
-        return 0;
+        return AGAIN_MS;
       }
     }
 
-    // After each failure it waits longer, up to a whole period.
-    async function renew(misses: number) {
-      const lifeMs = await fetchCode();
-      if (stopped) return;
-      const waitMs = lifeMs > 0 ? Math.max(lifeMs, SECOND_MS) : SECOND_MS * 2 ** misses;
-      timer = window.setTimeout(() => renew(lifeMs > 0 ? 0 : misses + 1), Math.min(waitMs, periodMs));
+    async function renew() {
+      const waitMs = await fetchCode();
+      if (!stopped) timer = window.setTimeout(renew, waitMs);
     }
 
-    renew(0);
+    renew();
     return () => {
       stopped = true;
       clearTimeout(timer);
