@@ -70,8 +70,6 @@ export const attendanceOperations = {
           ),
         )
       : listKept(ctx, 'sessions', unarchived, ['startedAt']),
-  countClosed: (ctx: SessionContext) =>
-    getDb().$count(sessions, and(ofTenant(ctx, sessions), unarchived, eq(sessions.status, 'closed'))),
   listArchivedSessions: (ctx: SessionContext) =>
     listKept(ctx, 'archived sessions', isNotNull(sessions.archivedAt), ['archivedAt', 'startedAt']),
 

@@ -54,7 +54,6 @@ export function examples(r: Rows): Examples {
     },
     attendance: {
       listSessions: call({ groupId: r.group, since: new Date('2025-03-11') }),
-      countClosed: call(),
       listArchivedSessions: call(),
       getSession: call(r.session),
       getPublicCode: call(r.session),

@@ -57,17 +57,16 @@ async function open(): Promise<Centre> {
 
 async function look({ groups, students, rolls }: Centre, { api }: Desk) {
   const { attendance, memberships, reports } = api;
-  const [current, archived, running, closed, overview, reported, held] = await Promise.all([
+  const [current, archived, running, overview, reported, held] = await Promise.all([
     attendance.listSessions(),
     attendance.listArchivedSessions(),
     attendance.listSessions({ open: true }),
-    attendance.countClosed(),
     reports.overview({ asShown: true }),
     reports.byGroup({ asShown: true }),
     memberships.listHeldTiers(students),
   ]);
   return {
-    counts: [current.length, archived.length, running.length, closed],
+    counts: [current.length, archived.length, running.length],
     overview: [overview.attendance.sessions, overview.attendance.checkins],
     groups: groups.map(id => {
       const { enrolled, sessions, checkins } = reported.find(group => group.id === id) ?? {};
@@ -110,7 +109,7 @@ function tell(centre: Centre) {
   const enrolledIn = (group: string) =>
     seats.flatMap(seat => (seat.group === group ? seat.student : [])).sort();
   return {
-    counts: [current.length, archived.length, running, current.length - running],
+    counts: [current.length, archived.length, running],
     overview: [rolls.length, checkinsIn(rolls)],
     groups: groups.map(group => {
       const own = rolls.filter(roll => roll.group === group);

@@ -14,12 +14,13 @@ import { RosterCard } from './RosterCard.tsx';
 import { SelectedSession } from './SelectedSession.tsx';
 import { type SessionFilter, SessionsCard } from './SessionsCard.tsx';
 import { StartSessionForm } from './StartSessionForm.tsx';
-import { useRollCall } from './useRollCall.ts';
+import { OTHERS_POLL_MS, useRollCall } from './useRollCall.ts';
 
 export default function AttendancePage() {
   const t = useVerticalT();
   const navigate = useNavigate();
   const [chosen, setChosen] = useState<SessionWithGroup>();
+  const chosenId = chosen?.id;
   const [filter, setFilter] = useState<SessionFilter>('open');
   const [starting, setStarting] = useState(false);
   const [timesOpened, openAnew] = useReducer((times: number) => times + 1, 0);
@@ -36,7 +37,20 @@ export default function AttendancePage() {
   const all = useOperation(() => (isOpenOnly ? undefined : api.attendance.listSessions()), [isOpenOnly], {
     failed,
   });
-  const reload = () => Promise.all([open, all, lost].map(load => load.reload()));
+  // A colleague may close, archive or delete the chosen session.
+  const latest = useOperation(
+    () => (chosenId ? api.attendance.getSession(chosenId) : undefined),
+    [chosenId],
+    {
+      silent: true,
+      pollMs: OTHERS_POLL_MS,
+      pollInFocus: true,
+    },
+  );
+  const known = latest.data === undefined ? chosen : latest.data;
+  const selected = known && !known.archivedAt ? known : undefined;
+  const reload = () => Promise.all([open, all, latest].map(load => load.reload()));
+  const refresh = () => reload().then(openAnew);
   const sessions = { ...(isOpenOnly ? open : all), reload };
   const groups = useOperation(
     () => (isOpenOnly ? api.groups.list({ asShown: true }) : api.groups.listAll()),
@@ -46,27 +60,8 @@ export default function AttendancePage() {
   /** Groups of different teachers can have the same name. */
   const teacherOf = ({ groupId }: SessionWithGroup) =>
     groups.data?.find(({ id }) => id === groupId)?.teacher?.name;
-  const listed = sessions.data?.find(({ id }) => id === chosen?.id);
-  // A colleague may have closed or archived the chosen session.
-  const lostId = sessions.data && !listed ? chosen?.id : undefined;
-  const lost = useOperation(() => (lostId ? api.attendance.getSession(lostId) : undefined), [lostId], {
-    silent: true,
-  });
-  const known = listed ?? (lost.data === undefined ? chosen : lost.data);
-  const selected = known && !known.archivedAt ? known : undefined;
   const openCount = open.data?.filter(({ status }) => status === 'open').length;
-  /** Shows a new or changed session before the reload, which can take long. */
-  function show(changed: SessionWithGroup) {
-    setChosen(last => (last?.id === changed.id ? changed : last)); // another may have been chosen meanwhile
-    const put = (rows: SessionWithGroup[]) =>
-      rows.some(({ id }) => id === changed.id)
-        ? rows.map(row => (row.id === changed.id ? changed : row))
-        : [changed, ...rows];
-    open.setData(put);
-    all.setData(put);
-    return reload();
-  }
-  const rollCall = useRollCall(selected, reload);
+  const rollCall = useRollCall(selected);
 
   return (
     <>
@@ -81,7 +76,7 @@ export default function AttendancePage() {
               icon={RotateCw}
               title={t('attendance.refresh_title')}
               busy={sessions.busy}
-              onClick={() => reload().then(openAnew)}
+              onClick={refresh}
             >
               {t('attendance.refresh_btn')}
             </Button>
@@ -110,13 +105,18 @@ export default function AttendancePage() {
           filter={filter}
           onFilter={setFilter}
           timesOpened={timesOpened}
-          selectedId={chosen?.id}
+          selected={selected}
           selectedHasCheckins={rollCall.checkins.length > 0}
           onSelect={setChosen}
         />
         {selected ? (
           <div key={selected.id} className="@container grid grid-cols-1 gap-4">
-            <SelectedSession session={selected} teacher={teacherOf(selected)} slug={slug} onChanged={show} />
+            <SelectedSession
+              session={selected}
+              teacher={teacherOf(selected)}
+              slug={slug}
+              onChanged={reload}
+            />
             <div className="grid grid-cols-1 items-start gap-4 @2xl:grid-cols-[minmax(0,6fr)_minmax(0,5fr)]">
               <RosterCard rollCall={rollCall} isOpen={selected.status === 'open'} searchField={rollSearch} />
               <LiveCard rollCall={rollCall} session={selected} />
@@ -124,11 +124,7 @@ export default function AttendancePage() {
           </div>
         ) : (
           <Card>
-            <EmptyState
-              icon={ClipboardCheck}
-              title={t('attendance.empty_state')}
-              description={lost.data?.archivedAt && t('attendance.archived_meanwhile')}
-            />
+            <EmptyState icon={ClipboardCheck} title={t('attendance.empty_state')} />
           </Card>
         )}
       </div>
@@ -140,8 +136,7 @@ export default function AttendancePage() {
         onClose={() => setStarting(false)}
         onStarted={session => {
           setChosen(session);
-          openAnew();
-          show(session);
+          refresh();
         }}
       />
     </>

@@ -13,7 +13,7 @@ interface SelectedSessionProps {
   session: SessionWithGroup;
   teacher?: string;
   slug?: string | null;
-  onChanged: (session: SessionWithGroup) => void;
+  onChanged: () => void;
 }
 
 export function SelectedSession({ session, teacher, slug, onChanged }: SelectedSessionProps) {
@@ -27,7 +27,7 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
     {
       done: isOpen ? 'attendance.toast.session_closed' : 'attendance.toast.session_reopened',
       failed: isOpen ? 'attendance.toast.close_failed' : 'attendance.toast.reopen_failed',
-      after: changed => onChanged({ ...session, ...changed }),
+      after: onChanged,
     },
   );
 

@@ -4,10 +4,9 @@ import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import {
-  Button,
   Card,
   cx,
   FilterPills,
@@ -33,7 +32,7 @@ interface SessionsCardProps {
   teacherOf: (session: SessionWithGroup) => string | undefined;
   /** Undefined while it is loading. */
   openCount?: number;
-  selectedId?: string;
+  selected?: SessionWithGroup;
   selectedHasCheckins: boolean;
   filter: SessionFilter;
   onFilter: (filter: SessionFilter) => void;
@@ -45,7 +44,7 @@ export function SessionsCard({
   sessions,
   teacherOf,
   openCount,
-  selectedId,
+  selected,
   selectedHasCheckins,
   filter,
   onFilter,
@@ -59,11 +58,6 @@ export function SessionsCard({
     pageSize: 8,
     inPlace: `${filter} ${timesOpened}`,
   });
-  const isNoneOpen = filter === 'open' && sessions.data?.length === 0;
-  const closed = useOperation(() => (isNoneOpen ? api.attendance.countClosed() : undefined), [isNoneOpen], {
-    silent: true,
-  });
-  const isNoneAtAll = !isNoneOpen || closed.data === 0;
 
   return (
     <Card
@@ -87,28 +81,21 @@ export function SessionsCard({
         />
       </div>
       <Pending operation={sessions} label={t('attendance.sessions.loading')} />
-      {sessions.data && list.found.length === 0 && !closed.loading && (
+      {sessions.data && list.found.length === 0 && (
         <EmptyList
           list={list}
-          title={t(isNoneAtAll ? 'attendance.sessions.empty' : 'attendance.sessions.none_open')}
-          action={
-            closed.data ? (
-              <Button size="sm" onClick={() => onFilter('closed')}>
-                {t('attendance.sessions.show_closed', { count: closed.data })}
-              </Button>
-            ) : undefined
-          }
+          title={t(`attendance.sessions.${filter === 'open' ? 'none_open' : 'empty'}`)}
         />
       )}
       <ul>
         {list.paged.map(session => (
           <SessionListItem
             key={session.id}
-            session={session}
+            session={session.id === selected?.id ? selected : session}
             isGone={list.isGone(session)}
             teacher={teacherOf(session)}
-            selected={session.id === selectedId}
-            hasCheckins={session.id === selectedId && selectedHasCheckins}
+            selected={session.id === selected?.id}
+            hasCheckins={session.id === selected?.id && selectedHasCheckins}
             onSelect={() => onSelect(session)}
             onChanged={sessions.reload}
           />

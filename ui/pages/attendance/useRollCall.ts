@@ -1,4 +1,3 @@
-import { useEffect, useEffectEvent } from 'react';
 import { toDay } from '../../../common/day.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { RosterEntry, SessionWithGroup } from '../../../host/handlers/attendance.ts';
@@ -8,7 +7,7 @@ import { useAction, useOperation } from '../../shell/data/operations.ts';
 const CHECKIN_POLL_MS = 3000;
 export const POLL_SECONDS = CHECKIN_POLL_MS / 1000;
 /** Other desks may enrol students or close the session. */
-const OTHERS_POLL_MS = 15_000;
+export const OTHERS_POLL_MS = 15_000;
 
 export type RollCall = ReturnType<typeof useRollCall>;
 
@@ -17,8 +16,8 @@ export interface Attendee extends RosterEntry {
   standing: 'present' | 'absent' | 'joined_later';
 }
 
-/** The group's students, and who is present. `onChanged` is called if another desk closes or reopens the session. */
-export function useRollCall(session: SessionWithGroup | undefined, onChanged: () => void) {
+/** The group's students, and who is present. */
+export function useRollCall(session: SessionWithGroup | undefined) {
   const { id = '', groupId = '', status } = session ?? {};
   const listed = useOperation(
     () => (id && status ? api.attendance.rosterFor({ groupId, sessionId: id }) : undefined),
@@ -33,17 +32,6 @@ export function useRollCall(session: SessionWithGroup | undefined, onChanged: ()
     failed: 'attendance.toast.load_checkins_failed',
     pollMs: status === 'open' ? CHECKIN_POLL_MS : undefined,
   });
-
-  const current = useOperation(() => (status ? api.attendance.getSession(id) : undefined), [id, status], {
-    silent: true,
-    pollMs: OTHERS_POLL_MS,
-    pollInFocus: true,
-  }).data;
-  const hasChanged = Boolean(current && current.status !== status);
-  const tellChange = useEffectEvent(onChanged);
-  useEffect(() => {
-    if (hasChanged) tellChange();
-  }, [hasChanged]);
 
   async function checkIn({ id: studentId }: RosterEntry) {
     try {
