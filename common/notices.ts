@@ -1,10 +1,22 @@
-import { isTextKey, type TextKey, type TextParams } from './texts.ts';
+import { isTextKey, type TextKey, type TextParams, wholeOr } from './texts.ts';
 
-/** The values for a notice's text. A role is stored as its code, and shown in the reader's language. */
-export function noticeParams(
-  stored: Record<string, unknown> | null | undefined,
-  say: (key: TextKey) => string,
+interface Notice {
+  title?: string;
+  body?: string | null;
+  i18nKey?: string | null;
+  i18nParams?: Record<string, unknown> | null;
+}
+
+/** The notice's title or body in the reader's language; without a text of ours, as it was stored. */
+export function noticeText(
+  notice: Notice,
+  part: 'title' | 'body',
+  say: (key: TextKey, params?: TextParams) => string,
 ) {
-  const role = `users.role.${stored?.role}`;
-  return { ...stored, ...(isTextKey(role) && { role: say(role) }) } as TextParams;
+  const stored = notice[part] ?? '';
+  const key = `${notice.i18nKey}.${part}`;
+  if (!isTextKey(key)) return stored;
+  const role = `users.role.${notice.i18nParams?.role}`; // stored as its code
+  const params = { ...notice.i18nParams, ...(isTextKey(role) && { role: say(role) }) };
+  return wholeOr(stored, say(key, params as TextParams));
 }

@@ -34,10 +34,6 @@ export function translateAcademic(language: Language, key: string, params?: Text
   return translate(language, isTextKey(academic) ? academic : key, params);
 }
 
-/** Without falling back on English. */
-export const findOwnText = (language: Language, key: string) =>
-  lookupTranslation(language === 'ar' ? ar : en, key);
-
 /** For keys that are put together at run time: `isTextKey(key) ? t(key) : …`. */
 export const isTextKey = <K extends string>(key: K): key is K & TextKey => findText('en', key) !== undefined;
 

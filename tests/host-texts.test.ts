@@ -2,20 +2,18 @@ import { expect, test } from 'vitest';
 import { translate } from '../common/texts.ts';
 import { resolveNotification } from '../host/lib/desktop-push/texts.ts';
 import { describeActivity } from '../ui/pages/activity/entry.ts';
-import { notificationBody, notificationTitle } from '../ui/pages/notifications/notification.ts';
 import type { VerticalT } from '../ui/shell/contexts/language.tsx';
 
 const t: VerticalT = (key, params) => translate('en', key, params);
 
 test('what has no text of its own is shown as the host wrote it', () => {
   expect(describeActivity('moon.landed', 'Landed on the moon', t)).toBe('Landed on the moon');
-  expect(notificationTitle({ title: 'Hello', body: '', i18nKey: 'no.such' }, t)).toBe('Hello');
+  expect(resolveNotification({ title: 'Hello', body: '', i18nKey: 'no.such' }, 'en').title).toBe('Hello');
 });
 
 test('a notice that lacks what its text names is shown as it is stored', () => {
   const stored = { title: 'New enrollment', body: 'آدم enrolled' };
   const notice = { ...stored, i18nKey: 'notifications.events.subscription_created' };
-  expect(notificationBody(notice, t)).toBe(stored.body);
   expect(resolveNotification(notice, 'en').body).toBe(stored.body);
 });
 

@@ -1,8 +1,9 @@
+import { noticeText } from '../../../common/notices.ts';
 import type { NotificationItem } from '../../../host/handlers/notifications.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatRelativeTime } from '../../shell/display/format.ts';
 import { cx, IconTile, Skeleton } from '../../shell/kit/index.ts';
-import { notificationBody, notificationTitle, notificationTypeStyle } from './notification.ts';
+import { notificationTypeStyle } from './notification.ts';
 
 const ROW = 'flex w-full items-start gap-3 px-4 py-3 text-start';
 
@@ -23,7 +24,7 @@ export const NotificationList = ({ items, onOpen }: NotificationListProps) => (
 
 function NotificationRow({ item, onClick }: { item: NotificationItem; onClick: () => void }) {
   const t = useVerticalT();
-  const body = notificationBody(item, t);
+  const body = noticeText(item, 'body', t);
   return (
     <button
       type="button"
@@ -34,7 +35,7 @@ function NotificationRow({ item, onClick }: { item: NotificationItem; onClick: (
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-2">
           <span className={cx('lines', item.readAt ? 'font-medium' : 'font-semibold')}>
-            {notificationTitle(item, t)}
+            {noticeText(item, 'title', t)}
           </span>
           {!item.readAt && (
             <span className="dot tone-primary" role="img" aria-label={t('header.tab_unread')} />
