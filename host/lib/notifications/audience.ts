@@ -5,8 +5,6 @@ import { MAKER_NAME } from '../mail/brand.ts';
 
 const { students, subscriptions, tenants } = schema;
 
-export type Family = Awaited<ReturnType<typeof loadEnrolledRecipients>>[number];
-
 export async function loadEnrolledRecipients(db: Database, tenantId: string, groupId: string) {
   const enrolled = await db
     .select({

@@ -1,5 +1,5 @@
 import { ArrowRight, BellOff } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { Link } from 'react-router-dom';
 import type { NotificationItem } from '../../../host/handlers/notifications.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -19,12 +19,6 @@ interface BellPanelProps {
 export function BellPanel({ items, unread, onOpen, markAllRead, onClose }: BellPanelProps) {
   const { t } = useLanguage();
   const [tab, setTab] = useState<InboxTab>('all');
-  const list = useRef<HTMLDivElement>(null);
-  const isAllRead = unread === 0;
-  useEffect(() => {
-    // "Mark all as read" has disappeared, and the focus with it.
-    if (isAllRead && document.activeElement === document.body) list.current?.focus();
-  }, [isAllRead]);
   const shown = items?.filter(item => tab === 'all' || !item.readAt);
 
   function open(item: NotificationItem) {
@@ -44,7 +38,7 @@ export function BellPanel({ items, unread, onOpen, markAllRead, onClose }: BellP
         )}
       </div>
       <InboxTabs value={tab} onChange={setTab} unread={unread}>
-        <div ref={list} tabIndex={-1} className="max-h-[min(440px,60vh)] overflow-y-auto outline-none">
+        <div className="max-h-[min(440px,60vh)] overflow-y-auto">
           {shown ? <NotificationList items={shown} onOpen={open} /> : <NotificationPlaceholders count={3} />}
           {shown?.length === 0 && (
             <EmptyState

@@ -34,7 +34,6 @@ test('the bell leads to a notice, and counts down as notices are read', async ()
   await expect.poll(() => panel.getByRole('listitem').count()).toBe(10);
   await panel.locator('button:has(.lucide-check-check)').click();
   await panel.locator('.empty').waitFor();
-  await panel.locator(':focus .empty').waitFor();
   expect(await bell.textContent()).toBe('');
   expect(await query('select from notifications where read_at is null')).toEqual([]);
 });
