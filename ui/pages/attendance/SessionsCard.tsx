@@ -194,7 +194,7 @@ function SessionListItem({
       <IconButton
         size="sm"
         icon={Archive}
-        className={left && 'invisible'}
+        className={outcome && 'invisible'}
         label={t('common.archive')}
         busy={archive.busy}
         onClick={() => archive()}
@@ -202,7 +202,7 @@ function SessionListItem({
       <IconButton
         size="sm"
         icon={Trash2}
-        className={cx('hover:text-danger-ink', left && 'invisible')}
+        className={cx('hover:text-danger-ink', outcome && 'invisible')}
         label={t('common.delete')}
         title={t(
           hasCheckins ? 'attendance.sessions.delete_disabled_title' : 'attendance.sessions.delete_title',
