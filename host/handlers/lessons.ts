@@ -226,8 +226,8 @@ async function announce(
   return { override };
 }
 
-async function sendNotices({ override, audience }: Stored, notice: ChannelNotice) {
-  const notification = await tellFamilies(getDb(), override, audience, notice);
+async function sendNotices({ override, recipients }: Stored, notice: ChannelNotice) {
+  const notification = await tellFamilies(getDb(), override, recipients, notice);
   const [news] = await Promise.all([
     findNews(override),
     notification.anySent && stampTold(getDb(), override),

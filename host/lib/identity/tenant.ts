@@ -76,10 +76,10 @@ export async function findTenantName(id: string) {
   }
 }
 
-export async function readVertical(tenantId: string | null, db?: Database) {
+export async function readVertical(tenantId: string | null) {
   if (!tenantId) return undefined;
   const { tenants } = schema;
-  const [tenant] = await (db ?? getDb())
+  const [tenant] = await getDb()
     .select({ vertical: tenants.vertical })
     .from(tenants)
     .where(eq(tenants.id, tenantId));

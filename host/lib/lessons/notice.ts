@@ -5,8 +5,8 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
 import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
-import type { ChannelNotice, SendResult } from '../notifications/notice.ts';
-import { readNoticeSettings, sendNotification } from '../notifications/service.ts';
+import type { ChannelNotice, NotificationRecipient, SendResult } from '../notifications/notice.ts';
+import { sendNotification } from '../notifications/service.ts';
 import { dialledNumber } from '../notifications/whatsapp-gateway.ts';
 import { refused } from '../reasons.ts';
 import { together } from '../together.ts';
@@ -20,10 +20,9 @@ export type LessonEvent = (typeof EVENTS)[number];
 
 /** Call it before the lesson is changed: if it failed afterwards, no family would be told. */
 export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boolean) {
-  const [{ group, families }, centerName, settings] = await Promise.all([
+  const [{ group, families }, centerName] = await Promise.all([
     loadExpectations(db, slot),
     loadCenterName(db, slot.tenantId),
-    readNoticeSettings(db, slot.tenantId),
   ]);
   const recipients = families.map(({ toldBy, expected, wasNeverReached, joinedAt, ...recipient }) =>
     toldBy && expected
@@ -32,7 +31,7 @@ export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boo
   );
   return {
     names: { groupName: group.name, centerName },
-    audience: { settings, recipients: notify === false ? [] : recipients },
+    recipients: notify === false ? [] : recipients,
   };
 }
 
@@ -61,13 +60,13 @@ export async function findReach(
 export async function tellFamilies(
   db: Database,
   override: Override,
-  audience: Awaited<ReturnType<typeof loadAudience>>['audience'],
+  recipients: NotificationRecipient[],
   payload: ChannelNotice,
 ): Promise<SendResult> {
-  if (!audience.recipients.length) return { results: [], anySent: false };
+  if (!recipients.length) return { results: [], anySent: false };
   return sendNotification({
     tenantId: override.tenantId,
-    ...audience,
+    recipients,
     payload,
     reference: { type: REFERENCE_TYPE, id: override.id },
     findCause: async () =>

@@ -1,5 +1,5 @@
 import { WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
-import { type Database, getDb } from '../../../db/client.ts';
+import { getDb } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
 import { readVertical } from '../identity/tenant.ts';
 import type { Reference } from '../mail/send.ts';
@@ -10,8 +10,6 @@ import type { ChannelNotice, NotificationRecipient, SendResult } from './notice.
 
 interface Request {
   tenantId: string | null;
-  /** Callers can load them along with other data, which saves a round trip to the database. */
-  settings?: NoticeSettings;
   recipients?: NotificationRecipient[];
   payload: ChannelNotice;
   reference?: Reference | null;
@@ -20,30 +18,22 @@ interface Request {
   findCause?: () => Promise<unknown[]>;
 }
 
-type NoticeSettings = Awaited<ReturnType<typeof readNoticeSettings>>;
-
-export async function readNoticeSettings(db: Database, tenantId: string | null) {
-  const [whatsApp, vertical] = await Promise.all([
-    readSettings(db, tenantId, WHATSAPP_SETTINGS_KEY).catch(() => ({ enabled: false })),
-    readVertical(tenantId, db).catch(() => undefined),
-  ]);
-  return { whatsApp, vertical };
-}
-
 /**
  * Sends a notice by e-mail and, if the centre has switched it on, by WhatsApp. Never throws: the result lists every
  * attempt. Call it after the commit.
  */
 export async function sendNotification({
   tenantId,
-  settings,
   recipients = [],
   payload,
   reference = null,
   logSubject,
   findCause = async () => [reference],
 }: Request): Promise<SendResult> {
-  const { whatsApp, vertical } = settings ?? (await readNoticeSettings(getDb(), tenantId));
+  const [whatsApp, vertical] = await Promise.all([
+    readSettings(getDb(), tenantId, WHATSAPP_SETTINGS_KEY).catch(() => ({ enabled: false })),
+    readVertical(tenantId).catch(() => undefined),
+  ]);
   const channels = whatsApp.enabled ? [EmailChannel, UltraMsgChannel] : [EmailChannel];
   const round = startRound(findCause);
   const notice = {
