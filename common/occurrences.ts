@@ -17,7 +17,6 @@ export interface CalendarGroup extends ScheduledGroup {
   teacher?: { id: string; name: string } | null;
   subject?: { name: string } | null;
   semester?: { startDate: string | null; endDate: string | null } | null;
-  occupancyCount?: number;
 }
 
 interface Slot {
@@ -40,7 +39,6 @@ export interface Occurrence {
   originalDate: string;
   originalStartTime: string;
   originalEndTime: string;
-  hasStudents: boolean;
   status: 'scheduled' | 'cancelled' | 'rescheduled' | 'rescheduled_target';
   override: Override | null;
   rescheduledTo: Slot | null;
@@ -124,7 +122,6 @@ function occurrencesOf(
     originalDate: day,
     originalStartTime: lesson.startTime,
     originalEndTime: lesson.endTime,
-    hasStudents: Boolean(group.occupancyCount),
     status: action === 'cancelled' || action === 'rescheduled' ? action : 'scheduled',
     override,
     rescheduledTo: moved,

@@ -48,11 +48,10 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
 /** What families were told last, if it is no longer true. Phone calls aren't stored, so they may know already. */
 function LastTold({ occurrence }: { occurrence: Occurrence }) {
   const t = useVerticalT();
-  const { hasStudents } = occurrence;
   const { groupId, originalDate } = scheduledSlot(occurrence);
   const { data: news } = useOperation(
-    () => (hasStudents ? api.lessons.listMisled({ groupId, originalDate }) : undefined),
-    [groupId, originalDate, hasStudents],
+    () => api.lessons.listMisled({ groupId, originalDate }),
+    [groupId, originalDate],
     { silent: true, pollMs: 3000 }, // messages may still be under way
   );
   if (!news?.misled.length) return null;
