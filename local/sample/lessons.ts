@@ -1,6 +1,8 @@
 import { addDays } from '../../common/day.ts';
 import { lessonOn } from '../../common/schedule.ts';
 import { schema } from '../../db/client.ts';
+import { REFERENCE_TYPE } from '../../host/lib/lessons/expectations.ts';
+import { addressesOf } from '../../host/lib/notifications/reached.ts';
 import { instantOn, type NewRow, type Sample } from './context.ts';
 
 type Override = NewRow<typeof schema.lessonScheduleOverrides>;
@@ -39,5 +41,25 @@ export async function addLessonChanges({ add, rows, random, staff, today }: Samp
     const meetingUrlOverride = `https://meet.example/revision-${i}`;
     return [{ ...row, action: 'meta', meetingUrlOverride, leadTimeOverrideMinutes: 30 }];
   });
-  await add(schema.lessonScheduleOverrides, changes);
+  const stored = await add(schema.lessonScheduleOverrides, changes);
+
+  const addresses = new Map(
+    rows(schema.students).map(({ id, email, parentPhone: phone }) => [id, addressesOf({ email, phone })[0]]),
+  );
+  const messages = stored.flatMap(({ id: referenceId, groupId, action, notificationSentAt: sentAt }) =>
+    sentAt
+      ? rows(schema.subscriptions)
+          .filter(enrolment => enrolment.groupId === groupId)
+          .map(({ studentId }) => ({
+            sentAt,
+            kind: `lesson_${action}`,
+            toAddress: addresses.get(studentId) ?? '',
+            subject: '',
+            status: 'sent' as const,
+            referenceType: REFERENCE_TYPE,
+            referenceId,
+          }))
+      : [],
+  );
+  await add(schema.emailLog, messages);
 }

@@ -13,7 +13,7 @@ const METHOD_TONES = { manual: 'neutral', qr: 'info', code: 'warning' } as const
 export function LiveCard({ session, rollCall }: { session: SessionWithGroup; rollCall: RollCall }) {
   const t = useVerticalT();
   return (
-    <Card title={t('attendance.live.title')} actions={<SessionStatus session={session} />}>
+    <Card title={t('attendance.live.title')} actions={<SessionStatus isOpen={session.status === 'open'} />}>
       {session.status === 'open' ? (
         <div className="grid grid-cols-1 gap-4">
           {session.method === 'manual' ? (

@@ -119,7 +119,7 @@ async function isPaid({ groupId }: SessionWithGroup) {
 
 interface SessionListItemProps {
   session: SessionWithGroup;
-  /** The session is no longer among the loaded ones, but keeps its place. */
+  /** The session has left the list of open ones, but keeps its place. */
   isGone: boolean;
   teacher?: string;
   selected: boolean;
@@ -161,7 +161,6 @@ function SessionListItem({
     failed: 'attendance.toast.archive_failed',
     after: goAs('archived'),
   });
-  const left = outcome ?? (isGone && session.status === 'open' ? 'gone' : undefined);
 
   return (
     <li
@@ -182,10 +181,10 @@ function SessionListItem({
           <Ltr>{formatInstant(session.startedAt, 'MMM dd, yyyy • HH:mm')}</Ltr>
         </span>
         <span className="flex flex-wrap items-center gap-x-2 text-ink-2 text-xs">
-          {left ? (
-            <StatusBadge variant="neutral">{t(`attendance.sessions.${left}`)}</StatusBadge>
+          {outcome ? (
+            <StatusBadge variant="neutral">{t(`attendance.sessions.${outcome}`)}</StatusBadge>
           ) : (
-            <SessionStatus session={session} />
+            <SessionStatus isOpen={session.status === 'open' && !isGone} />
           )}
           <span>{methodName(session.method, t).toUpperCase()}</span>
           {hasCheckins && <span>{t('attendance.sessions.has_checkins')}</span>}
