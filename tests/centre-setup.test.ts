@@ -253,7 +253,7 @@ async function callTheRoll() {
 
   await owner.goTo('الجدول');
   await owner.goTo('الحضور');
-  await owner.press('شوف المقفولة (1)');
+  await owner.press('مقفولة');
   await owner.entry(GROUP).waitFor();
   expect(await itsWindow.getByText('ماعندكش طلاب لسه').count()).toBe(0);
 }
