@@ -10,12 +10,11 @@ import { asRead, useInboxActions } from './inbox.ts';
 export function NotificationsBell() {
   const { t, isRTL } = useLanguage();
   const [isOpen, setOpen] = useState(false);
-  const [openings, setOpenings] = useState(0);
 
   const unread = useOperation(api.notifications.unreadCount, [], { silent: true, ...REGULARLY });
   const recent = useOperation(
-    () => (openings ? api.notifications.listRecent({ limit: 12 }).catch(() => []) : undefined),
-    [openings],
+    () => (isOpen ? api.notifications.listRecent({ limit: 12 }).catch(() => []) : undefined),
+    [isOpen],
     { keepPrevious: true },
   );
   const { open, markAllRead } = useInboxActions(
@@ -29,11 +28,6 @@ export function NotificationsBell() {
     },
   );
 
-  function toggle(opening: boolean) {
-    setOpen(opening);
-    if (opening) setOpenings(openings + 1);
-  }
-
   const label = t('header.notifications');
   const button = (
     <button type="button" className="header-btn" title={label} aria-label={label}>
@@ -46,7 +40,7 @@ export function NotificationsBell() {
     <Popover
       trigger={button}
       open={isOpen}
-      onOpenChange={toggle}
+      onOpenChange={setOpen}
       align={isRTL ? 'start' : 'end'}
       width={380}
       flush
