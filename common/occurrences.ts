@@ -67,19 +67,22 @@ export function findOccurrences(
 }
 
 /**
- * The lessons that were due on these days, with where they were moved to. A group has one lesson a day, so a day's
- * override applies to it even after its hours have changed. A moved lesson stays at its new time even if the group no
- * longer meets on the old day.
+ * The lessons that were due on these days, with where they were moved to. A moved lesson stays at its new time even if
+ * the group no longer meets on the old day.
  */
 export function occurrencesDue(group: CalendarGroup, days: string[], overrides: Override[]): Occurrence[] {
   const lessonOf = scheduleOf(group);
-  const overridesOf = Map.groupBy(overrides, ({ originalDate }) => originalDate);
+  const changesOf = Map.groupBy(overrides, ({ originalDate }) => originalDate);
   return days.flatMap(day => {
-    const own = overridesOf.get(day) ?? [];
-    const override = own.find(({ action }) => action !== 'meta') ?? own[0] ?? null;
+    const changes = changesOf.get(day) ?? [];
     const lesson = lessonOf(day);
-    if (lesson) return occurrencesOf(group, day, lesson, override);
-    return override ? occurrencesOf(group, day, formerLesson(group, override), override).slice(1) : [];
+    const inForce = changes.filter(({ supersedesId }) => !supersedesId);
+    const change = lesson && changeOf(lesson, inForce);
+    const others = changes.filter(other => isMove(other) && other !== change);
+    return [
+      ...(lesson ? occurrencesOf(group, day, lesson, change ?? null) : []),
+      ...others.flatMap(move => occurrencesOf(group, day, formerLesson(group, move), move).slice(1)),
+    ];
   });
 }
 
@@ -91,6 +94,17 @@ function scheduleOf(group: CalendarGroup) {
     const inSemester = (semester?.startDate ?? day) <= day && day <= (semester?.endDate ?? day);
     return inSemester ? weekly.get(weekdayOf(day)) : undefined;
   };
+}
+
+const isMove = ({ action }: Override) => action === 'rescheduled';
+
+/**
+ * Which of a day's overrides applies to its lesson. After the group's hours have changed, an old cancellation or link
+ * no longer does, but a move still does.
+ */
+export function changeOf({ startTime }: Pick<WeeklyLesson, 'startTime'>, changes: Override[]) {
+  const own = changes.findLast(({ originalStartTime }) => originalStartTime === startTime);
+  return own && own.action !== 'meta' ? own : (changes.find(isMove) ?? own);
 }
 
 function formerLesson(group: CalendarGroup, override: Override): WeeklyLesson {
@@ -109,7 +123,7 @@ function occurrencesOf(
   override: Override | null,
 ): Occurrence[] {
   const action = override?.action;
-  const moved = override && action === 'rescheduled' ? newSlot(override, lesson) : null;
+  const moved = override && isMove(override) ? newSlot(override, lesson) : null;
   const due: Occurrence = {
     groupId: group.id,
     groupName: group.name,

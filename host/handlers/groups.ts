@@ -3,7 +3,13 @@ import { withStatus } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { getBranchOfNew } from '../lib/branches.ts';
-import { bookableGroups, countSeated, freeingSeats, runningGroups } from '../lib/enrolment/seats.ts';
+import {
+  bookableGroups,
+  countSeated,
+  freeingSeats,
+  lockGroups,
+  runningGroups,
+} from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
 import {
   announceSwitch,
@@ -15,6 +21,7 @@ import {
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { retimeOverrides } from '../lib/lessons/retime.ts';
 import { createMeetingIfDue } from '../lib/meetings/automatic-meeting.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
@@ -75,11 +82,16 @@ export const groupOperations = {
     const isArchived = before.status === 'inactive';
     const state = changes.status ? withStatus(changes.status, isArchived ? before.archivedAt : null) : {};
     const audience = await loadSwitchAudience(db, before, changes.deliveryMode);
-    const group = await db.transaction(transaction =>
-      freeingSeats(transaction, ctx, 'capacity' in changes ? [id] : [], () =>
+    const changesHours = 'scheduleJson' in changes || 'hybridDaySettings' in changes;
+    const group = await db.transaction(async transaction => {
+      // Read again, since another desk may have changed the hours after `before` was read.
+      const [former] = changesHours ? await lockGroups(transaction, ctx, [id]) : [];
+      const changed = await freeingSeats(transaction, ctx, 'capacity' in changes ? [id] : [], () =>
         rows.update(transaction, ctx, id, { ...changes, ...state }),
-      ),
-    );
+      );
+      if (former) await retimeOverrides(transaction, former, changed);
+      return changed;
+    });
 
     if ('meetingUrl' in changes && (before.meetingUrl || null) !== (group.meetingUrl || null)) {
       await recordLinkChange(db, group, before.meetingUrl, ctx.user.id).catch(error =>

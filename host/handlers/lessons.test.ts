@@ -220,6 +220,18 @@ test("a lesson's own link leaves a trace when it changes, and goes along when th
   await expect(set(await aLesson({}))).rejects.toMatchObject({ code: 'NOT_ONLINE_GROUP' });
 });
 
+test("a change left from a group's earlier hours stays out of force when the group is changed again", async () => {
+  const groupId = (await make.group({ scheduleJson: weekly('16:00') })).id;
+  const { originalStartTime } = await make.earlier.overrideOfFormerHours({
+    groupId,
+    originalDate: addDays(today(), 7),
+  });
+  for (const start of ['16:00', '17:00']) {
+    await api.groups.update(groupId, { scheduleJson: { ...weekly(start), location: 'قاعة 2' } });
+    expect(await lessons.listOverrides({ groupId })).toMatchObject([{ originalStartTime }]);
+  }
+});
+
 test.each([
   [{ groupId: '' }, 'groupId is required'],
   [{ originalDate: '2025-3-07' }, "originalDate must be a 'YYYY-MM-DD' string"],

@@ -12,9 +12,9 @@ import { findReach, type LessonEvent, loadAudience, stampTold, tellFamilies } fr
 import {
   assertHHmm,
   assertIsoDate,
-  findLesson,
   type LessonSlot,
   loadGroupForOverride,
+  lockLesson,
   readSlot,
 } from '../lib/lessons/slot.ts';
 import type { ChannelNotice } from '../lib/notifications/notice.ts';
@@ -188,7 +188,7 @@ function storeChange(ctx: SessionContext, input: Change, readChange: () => NewOv
         const slot = readSlot(requireTenant(ctx), input);
         const change = readChange();
         const [lesson, told] = await together(
-          () => findLesson(db, ctx, slot),
+          () => lockLesson(db, ctx, slot),
           () => loadAudience(db, slot, input.notify),
         );
         return { values: { ...lesson, ...change, cancelledBy: ctx.user.id }, ...told };

@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { PgTable } from 'drizzle-orm/pg-core';
-import { DAY_MS } from '../../common/day.ts';
+import { addDays, DAY_MS, toDay } from '../../common/day.ts';
 import { type Database, schema } from '../../db/client.ts';
 import { ALPHA } from '../../local/sample/index.ts';
 import type { Builders } from './builders.ts';
@@ -59,6 +59,8 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     /** Other programs write `confirmed` for `active`. */
     enrolmentConfirmed: left(enrolment, { status: 'confirmed' as 'active' }),
 
+    /** When a group got new hours, the changes of its old lessons weren't deleted. */
+    overrideOfFormerHours: left(cancellation, { originalStartTime: '09:00' }),
     /** Other programs don't always log a payment. */
     commissionPaidWithoutTrail: left(commission, { computedAmount: '450', paidAt: lastYear }),
     /** Other programs have more types. */
@@ -81,6 +83,16 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     const made = await make.group(values);
     await enrolment({ tenantId: made.tenantId, groupId: made.id });
     return made;
+  }
+
+  async function cancellation(values: Values<typeof schema.lessonScheduleOverrides>) {
+    const { groupId = (await make.group({ tenantId: values.tenantId })).id } = values;
+    const lesson = {
+      originalDate: addDays(toDay(now()), 7),
+      originalStartTime: '16:00',
+      action: 'cancelled',
+    } as const;
+    return row(schema.lessonScheduleOverrides, { ...lesson, ...values, groupId });
   }
 
   async function commission(values: Values<typeof schema.teacherCommissionEntries>) {

@@ -3,7 +3,7 @@ import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { asText } from '../input.ts';
-import { type CheckedSlot, findLesson } from './slot.ts';
+import { type CheckedSlot, lockLesson } from './slot.ts';
 
 const { lessonScheduleOverrides: overrides, meetingUrlHistory } = schema;
 
@@ -26,7 +26,7 @@ export async function setMeetingFields(
     leadTimeOverrideMinutes: read(input.leadTimeOverrideMinutes, Number),
   };
   const { override, oldUrl } = await db.transaction(async db =>
-    write(db, await findLesson(db, ctx, slot), fields, userId),
+    write(db, await lockLesson(db, ctx, slot), fields, userId),
   );
   if (!override) return null;
 

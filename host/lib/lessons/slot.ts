@@ -1,7 +1,8 @@
-import { and, eq, getTableColumns, isNull } from 'drizzle-orm';
+import { and, asc, eq, getTableColumns, isNull } from 'drizzle-orm';
 import { occurrencesDue, scheduledSlot } from '../../../common/occurrences.ts';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
+import { lockGroups } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { refused } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
@@ -42,17 +43,26 @@ export function assertHHmm(value: unknown, field: string) {
     throw refused('invalid_value', `${field} must be 'HH:mm' (24h)`);
 }
 
-/** The lesson with its present time, since the group's hours may have changed since the screen was loaded. */
-export async function findLesson(db: Database, ctx: Caller, slot: CheckedSlot): Promise<CheckedSlot> {
+/**
+ * Returns the lesson with its present time, since the group's hours may have changed since the screen was loaded. Locks
+ * the group until the transaction ends.
+ */
+export async function lockLesson(
+  transaction: Database,
+  ctx: Caller,
+  slot: CheckedSlot,
+): Promise<CheckedSlot> {
   const { tenantId, groupId, originalDate } = slot;
   const ofDay = and(eq(overrides.groupId, groupId), eq(overrides.originalDate, originalDate));
-  const [group, changes] = await together(
-    () => loadGroupForOverride(db, tenantId, groupId),
+  const [, group, changes] = await together(
+    () => lockGroups(transaction, ctx, [groupId]),
+    () => loadGroupForOverride(transaction, tenantId, groupId),
     () =>
-      db
+      transaction
         .select()
         .from(overrides)
-        .where(and(ofTenant(ctx, overrides), ofDay, isNull(overrides.supersedesId))),
+        .where(and(ofTenant(ctx, overrides), ofDay, isNull(overrides.supersedesId)))
+        .orderBy(asc(overrides.cancelledAt)),
   );
   const [lesson] = occurrencesDue(group, [originalDate], changes);
   return lesson ? { tenantId, ...scheduledSlot(lesson) } : slot;

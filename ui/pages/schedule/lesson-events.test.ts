@@ -40,9 +40,9 @@ test.each<[string, Partial<Override>, string[]]>([
   ['cancelled', { action: 'cancelled' }, ['10T16:00-10T17:30 cancelled']],
   ['with a link of its own', { action: 'meta' }, [TUESDAY]],
   [
-    'cancelled before its group got other hours',
+    'cancelled at a time that the schedule no longer has',
     { action: 'cancelled', originalStartTime: '15:00' },
-    ['10T16:00-10T17:30 cancelled'],
+    [TUESDAY],
   ],
   [
     'moved ahead of its usual end',

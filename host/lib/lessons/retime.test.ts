@@ -30,7 +30,7 @@ async function look(groupId: string) {
 test('changes of lessons stay until they are undone, whatever hours and days the group gets', {
   timeout: 300_000,
 }, async () => {
-  const random = createRandom('other hours');
+  const random = createRandom('retiming');
   const { id: groupId } = await make.group({ ...schedule('14:00'), deliveryMode: 'online' });
   /** Keyed by the lesson's original day: cancelled, or its new time. */
   const changed = new Map<string, string>();
@@ -95,5 +95,36 @@ test('changes of lessons stay until they are undone, whatever hours and days the
     );
     story.push(`${act.name}: ${[...hours]} ${[...changed]}`);
     expect(shown.sort(), story.slice(-4).join('\n')).toEqual(reckon());
+  }
+});
+
+test('overrides that earlier versions left at the new hours are replaced by the present ones', async () => {
+  const { id: groupId } = await make.group({ ...schedule('14:00'), deliveryMode: 'online' });
+  const [held = '', madeUp = ''] = [addDays(today(), 2), addDays(today(), -2)];
+  const lesson = { groupId, originalStartTime: '14:00', notify: false };
+  await make.earlier.overrideOfFormerHours({ groupId, originalDate: held, action: 'meta' });
+  await make.earlier.overrideOfFormerHours({ groupId, originalDate: madeUp });
+  await lessons.cancel({ ...lesson, originalDate: held });
+  const move = { newDate: addDays(today(), 1), newStartTime: '20:00' };
+  await lessons.reschedule({ ...lesson, ...move, originalDate: madeUp });
+
+  await api.groups.update(groupId, schedule('09:00'));
+  expect(await lessons.listOverrides({ groupId })).toMatchObject([
+    { originalDate: held, originalStartTime: '09:00', action: 'cancelled' },
+    { originalDate: madeUp, originalStartTime: '09:00', ...move },
+  ]);
+});
+
+test('a lesson stays cancelled if two other desks change the group’s hours at the same time', async () => {
+  const { id: groupId } = await make.group(schedule('14:00'));
+  const cancelled: string[] = [];
+  for (const originalDate of DAYS.slice(-5)) {
+    cancelled.push(originalDate);
+    await Promise.all([
+      ...HOURS.map(time => api.groups.update(groupId, schedule(time))),
+      lessons.cancel({ groupId, originalDate, originalStartTime: '14:00', notify: false }),
+    ]);
+    const shown = (await look(groupId)).filter(({ status }) => status === 'cancelled');
+    expect(shown.map(lesson => lesson.originalDate)).toEqual(cancelled);
   }
 });
