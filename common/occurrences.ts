@@ -76,8 +76,7 @@ export function occurrencesDue(group: CalendarGroup, days: string[], overrides: 
   return days.flatMap(day => {
     const changes = changesOf.get(day) ?? [];
     const lesson = lessonOf(day);
-    const inForce = changes.filter(({ supersedesId }) => !supersedesId);
-    const change = lesson && changeOf(lesson, inForce);
+    const change = lesson && changeOf(lesson, changes);
     const others = changes.filter(other => isMove(other) && other !== change);
     return [
       ...(lesson ? occurrencesOf(group, day, lesson, change ?? null) : []),
