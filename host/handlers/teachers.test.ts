@@ -162,45 +162,6 @@ test('the teacher is created though the look-up of accounts fails', async ({ onT
   expect(dashboardAccess).toEqual({ status: 'failed', reason: 'signup_exception' });
 });
 
-test('an account that the service made without saying so is finished by the next invitation', async () => {
-  const email = 'slow@alpha.test';
-  const { id } = await make.teacher({ email });
-  ground.control.answer('app-create-user', { status: 504 });
-  expect(await api.teachers.sendDashboardInvite(id)).toMatchObject({ status: 'failed' });
-
-  await query(`insert into "user" (id, email, tenant_id, is_active) values ('slow', $1, $2, false)`, [
-    email,
-    ALPHA,
-  ]);
-  ground.control.answer('app-create-user', { status: 409, body: { error: { code: 'USER_EXISTS' } } });
-  expect(await api.teachers.sendDashboardInvite(id)).toEqual({ status: 'invited', email });
-  expect(await query('select role, is_active from "user" where email = $1', [email])).toEqual([
-    { role: 'teacher', is_active: true },
-  ]);
-});
-
-test.each([
-  ['made a moderator', { role: 'moderator', is_active: true }],
-  ['dismissed', { role: 'staff', is_active: false }],
-])('a repeated invitation doesn’t change a user whom a colleague has %s meanwhile', async (_, state) => {
-  const email = `${state.role}@meanwhile.test`;
-  const { id } = await make.teacher({ email });
-  ground.control.answer('app-create-user', { status: 504 });
-  await api.teachers.sendDashboardInvite(id);
-
-  await query(
-    `insert into "user" (id, email, tenant_id, role, is_active, updated_at)
-    values ($1, $1, $2, $3, $4, now() + interval '1 minute')`,
-    [email, ALPHA, state.role, state.is_active],
-  );
-  ground.control.answer('app-create-user', { status: 409, body: { error: { code: 'USER_EXISTS' } } });
-  expect(await api.teachers.sendDashboardInvite(id)).toEqual({
-    status: 'already_existed',
-    ...(!state.is_active && { disabled: true }),
-  });
-  expect(await query('select role, is_active from "user" where email = $1', [email])).toEqual([state]);
-});
-
 test('inviting all reaches archived teachers unless only active ones are meant, and never parked ones', async () => {
   await make.teacher({ email: 'archived@alpha.test', active: false });
   await make.teacher({ email: 'parked@alpha.test', archivedForVerticalSwitchAt: new Date() });

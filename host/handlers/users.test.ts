@@ -1,6 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
 import type { StaffRole } from '../../db/schema/auth.ts';
-import { createAccount } from '../../local/stand-ins/accounts.ts';
 import { ALPHA, BETA, startCentre } from '../../tests/support/centre.ts';
 
 const { ground, api, query, hostOf } = await startCentre();
@@ -66,19 +65,6 @@ test('without the database no account is begun, so the next try finds its addres
   await expect(api.users.create(account)).rejects.toBeDefined();
   ground.database.resume();
   expect(await api.users.create(account)).toMatchObject({ isActive: true });
-});
-
-test('an account that the service made in silence is finished by the next try with its password', async () => {
-  const account = { email: 'silent@alpha.test', password, role: 'moderator' } as const;
-  const tenantId = ALPHA;
-  ground.control.answer('app-create-user', { status: 504 });
-  await expect(api.users.create(account)).rejects.toBeDefined();
-  await createAccount(ground.database.db, { ...account, tenantId, role: 'staff', isActive: false });
-  ground.control.answer('app-create-user', null);
-  await expect(api.users.create({ ...account, password: 'another one' })).rejects.toMatchObject({
-    code: 'USER_EXISTS',
-  });
-  expect(await api.users.create(account)).toMatchObject({ role: 'moderator', isActive: true });
 });
 
 test('an account without a centre is taken in; another centre’s, or none, is no success', async () => {

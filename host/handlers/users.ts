@@ -1,11 +1,11 @@
 import { and, eq, sql } from 'drizzle-orm';
-import { normalizeEmail } from '../../common/email.ts';
+import { isEmail, normalizeEmail } from '../../common/email.ts';
 import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { StaffRole, User } from '../../db/schema/auth.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { mailPasswordLinkRemote } from '../lib/control/client.ts';
-import { createServerUser, finishServerCreatedUser } from '../lib/identity/accounts.ts';
+import { appCreateUserRemote, mailPasswordLinkRemote } from '../lib/control/client.ts';
+import { finishServerCreatedUser } from '../lib/identity/accounts.ts';
 import { requirePermission, requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -49,9 +49,9 @@ export const userOperations = {
     const { email, password } = requireCredentials(input);
     const tenantId = requireTenant(ctx);
 
-    // Fails early without the database: the account would stay unfinished, and its address taken.
+    // Fails early without the database: the account would stay without a role, and its address taken.
     await getDb().execute(sql`select 1`);
-    await createServerUser({ tenantId, email, password, name: input.name || email });
+    await appCreateUserRemote({ tenantId, email, password, name: input.name || email });
     const isActive = input.isActive ?? input.is_active ?? true;
     const user = await finishServerCreatedUser(getDb(), { email, tenantId, role, isActive });
     await Promise.all([
@@ -136,6 +136,8 @@ function requireCredentials(input: NewUser) {
       min: MIN_PASSWORD_LENGTH,
     });
   }
+  // The address of an account can't be corrected later.
+  if (!isEmail(email)) throw refused('invalid_email', `${email} is no e-mail address`);
   return { email, password };
 }
 

@@ -1,10 +1,11 @@
+import { randomBytes } from 'node:crypto';
 import { and, eq, sql } from 'drizzle-orm';
 import { isEmail, normalizeEmail } from '../../../common/email.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
-import { ControlError, mailPasswordLinkRemote } from '../control/client.ts';
+import { appCreateUserRemote, ControlError, mailPasswordLinkRemote } from '../control/client.ts';
 import { ofTenant } from '../rows.ts';
-import { createInvitedUser, finishServerCreatedUser, isUnfinished, UserStampError } from './accounts.ts';
+import { finishServerCreatedUser, UserStampError } from './accounts.ts';
 import type { Caller } from './tenant.ts';
 
 export type DashboardAccess =
@@ -53,13 +54,14 @@ export async function provisionTeacherDashboardAccess(
   const email = normalizeEmail(stored);
   if (!email) return { status: 'no_email' };
   if (!isEmail(email)) return { status: 'failed', reason: 'invalid_email' };
-  if (!(await isUnfinished(email)) && (await getDb().$count(users, eq(users.email, email))))
-    return takenBy(tenantId, email);
+  if (await getDb().$count(users, eq(users.email, email))) return takenBy(tenantId, email);
 
   try {
-    await createInvitedUser({ tenantId, email, name: name || email });
+    // Nobody uses this password: the teacher sets another one by the link.
+    const password = randomBytes(20).toString('base64url');
+    await appCreateUserRemote({ tenantId, email, password, name: name || email });
   } catch (error) {
-    if (isTaken(error)) {
+    if (error instanceof ControlError && error.code === 'USER_EXISTS') {
       warn('user already exists (409 USER_EXISTS)');
       return takenBy(tenantId, email).catch(() => ({ status: 'failed', reason: 'signup_exception' }));
     }
@@ -70,7 +72,6 @@ export async function provisionTeacherDashboardAccess(
   try {
     await finishServerCreatedUser(getDb(), { email, tenantId, role: 'teacher', isActive: true });
   } catch (error) {
-    if (isTaken(error)) return takenBy(tenantId, email).catch(() => ({ status: 'already_existed' }));
     const { code, message } = error as Error & { code?: string };
     warn('user role stamp failed:', code ?? message);
     const reason = error instanceof UserStampError ? 'user_not_visible' : 'role_stamp_failed';
@@ -89,8 +90,6 @@ async function takenBy(tenantId: string, email: string): Promise<DashboardAccess
   if (!ours) return { status: 'already_existed', elsewhere: true };
   return { status: 'already_existed', ...(!ours.isActive && { disabled: true }) };
 }
-
-const isTaken = (error: unknown) => error instanceof ControlError && error.code === 'USER_EXISTS';
 
 async function invite(tenantId: string, email: string, locale: string): Promise<DashboardAccess> {
   try {
