@@ -42,23 +42,3 @@ test('a silent database holds up a sign-in for seconds only', async () => {
   await host.signIn('owner@alpha.test');
   expect(performance.now() - startedAt).toBeLessThan(20_000);
 });
-
-test('the application follows a database that moves while it runs', async () => {
-  const open = await ground.startHost();
-  await open.signIn('owner@alpha.test');
-  ground.control.answer('db-credentials', { body: { url: ground.database.url } });
-  ground.database.cut();
-  await works(open);
-});
-
-test('it follows one that has left behind what can only be read', async () => {
-  const left = new URL(ground.database.url);
-  left.searchParams.set('options', '-c default_transaction_read_only=on');
-  ground.control.answer('db-credentials', { body: { url: left.href } });
-  const open = await ground.startHost();
-  await open.signIn('owner@alpha.test');
-  ground.control.answer('db-credentials', { body: { url: ground.database.url } });
-  const save = () => open.api.branches.create({ name: 'Dokki' });
-  await expect(save()).rejects.toMatchObject({ code: '25006' });
-  await vi.waitFor(save, { timeout: PATIENCE_MS });
-});

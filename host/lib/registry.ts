@@ -1,5 +1,4 @@
 import type { Operations } from '../operations.ts';
-import { renewDbCredentialAfter } from './control/credential.ts';
 import { AuthError, serializeError } from './errors.ts';
 import { getCurrentSession, type SessionContext } from './identity/session.ts';
 import { codedError } from './reasons.ts';
@@ -59,7 +58,6 @@ async function perform(name: string, value: unknown) {
   } catch (error) {
     // Only the stack: an error's other fields can contain passwords, tokens and rows.
     console.error(`[${name}]`, error instanceof Error ? error.stack : 'failed without an error');
-    renewDbCredentialAfter(error);
     return serializeError(error);
   }
 }

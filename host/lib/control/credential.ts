@@ -1,15 +1,8 @@
 import { Client } from 'pg';
-import {
-  ConnectionLostError,
-  connectionOptions,
-  getPool,
-  resetPool,
-  StatementError,
-} from '../../../db/client.ts';
+import { connectionOptions, getPool, resetPool } from '../../../db/client.ts';
 import { readKeptTenantId } from '../identity/tenant.ts';
 import { secretFile } from '../installation/secure-store.ts';
 import { isKey } from '../meetings/integration-tokens.ts';
-import { withPatience } from '../patience.ts';
 import { fetchDbCredentialRemote, postForTenant } from './client.ts';
 
 /*
@@ -22,8 +15,6 @@ const PROBE_TIMEOUT_MS = 8000;
 const UPGRADE_MAX_PROBE_ELAPSED_MS = 5000;
 const UPGRADE_FETCH_TIMEOUT_MS = 3000;
 const UPGRADE_PROBE_TIMEOUT_MS = 3000;
-/** At least this long between two renewals, since every failed operation starts one. */
-const RENEWAL_PAUSE_MS = 30_000;
 
 const TENANT_ROLE_RE = /^morvelo_t_([0-9a-f]{8})([0-9a-f]{4})([0-9a-f]{4})([0-9a-f]{4})([0-9a-f]{12})$/;
 
@@ -122,7 +113,8 @@ async function provideDbUrl() {
     const isQuick = performance.now() - startedAt <= UPGRADE_MAX_PROBE_ELAPSED_MS;
     if (outcome !== 'auth') {
       const published = publish(cached);
-      if (outcome === 'error') await withPatience(renewDbCredential());
+      // The database may have moved.
+      if (outcome === 'error') publish(await tryAnotherDbUrl(url => url !== cached));
       else if (isQuick && isSharedDesktopCredential(cached)) publish(await tryUpgradeToTenantCredential());
       return published;
     }
@@ -170,52 +162,18 @@ function publish(url: string | null | undefined): url is string {
 }
 
 /** From the shared login to the centre's own. Null if the service has none yet, or it doesn't work. */
-export async function tryUpgradeToTenantCredential() {
+export const tryUpgradeToTenantCredential = () => tryAnotherDbUrl(url => !isSharedDesktopCredential(url));
+
+async function tryAnotherDbUrl(isWanted: (url: string) => boolean) {
   try {
-    return await fetchWorkingDbUrl(url => !isSharedDesktopCredential(url), {
-      fetchMs: UPGRADE_FETCH_TIMEOUT_MS,
-      probeMs: UPGRADE_PROBE_TIMEOUT_MS,
-    });
+    const url = await fetchDbCredentialRemote(readKeptTenantId(), { timeoutMs: UPGRADE_FETCH_TIMEOUT_MS });
+    if (!url || !isOurs(url) || !isWanted(url)) return null;
+    if ((await probeDbUrl(url, { timeoutMs: UPGRADE_PROBE_TIMEOUT_MS })) !== 'ok') return null;
+    await writeCachedDbUrl(url);
+    return url;
   } catch (error) {
     console.warn('[control] tenant DB credential upgrade skipped:', (error as Error).message);
     return null;
-  }
-}
-
-async function fetchWorkingDbUrl(
-  isWanted: (url: string) => boolean,
-  { fetchMs, probeMs }: { fetchMs?: number; probeMs?: number } = {},
-) {
-  const url = await fetchDbCredentialRemote(readKeptTenantId(), { timeoutMs: fetchMs });
-  if (!url || !isOurs(url) || !isWanted(url)) return null;
-  if ((await probeDbUrl(url, { timeoutMs: probeMs })) !== 'ok') return null;
-  await writeCachedDbUrl(url);
-  return url;
-}
-
-let renewedAt = Number.NEGATIVE_INFINITY;
-
-/** PostgreSQL's error codes if a database is missing or read-only, as the old one is after a move. */
-const MOVED = ['3D000', '25006'];
-
-/** Called after every failed operation, since the database may have moved or have a new password. */
-export function renewDbCredentialAfter(error: unknown) {
-  const isRefused =
-    error instanceof StatementError &&
-    (MOVED.includes(error.code ?? '') || classifyDbProbeError(error) === 'auth');
-  if (isRefused || error instanceof ConnectionLostError) void renewDbCredential();
-}
-
-/** The current credential stays in use until the service has another one that works. */
-async function renewDbCredential() {
-  if (performance.now() - renewedAt < RENEWAL_PAUSE_MS) return;
-  renewedAt = performance.now();
-  const current = process.env.DATABASE_URL;
-  try {
-    if (!current) await provideDbUrl();
-    else if (current === managedDbUrl) publish(await fetchWorkingDbUrl(url => url !== current));
-  } catch (error) {
-    console.warn('[control] no other DB credential:', (error as Error).message);
   }
 }
 
