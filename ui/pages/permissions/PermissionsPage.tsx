@@ -1,10 +1,8 @@
 import { Eye, RotateCcw, Save, ShieldCheck } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
-import { toast } from 'sonner';
+import { useState } from 'react';
 import type { GrantedRole, PermissionKey } from '../../../db/permission-catalog.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { changesOf } from '../../shell/data/changes.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import {
@@ -29,50 +27,30 @@ const ROLES: GrantedRole[] = ['admin', 'moderator', 'teacher', 'staff'];
 export default function PermissionsPage() {
   const t = useVerticalT();
   const [role, setRole] = useState<GrantedRole>('admin');
-  /** The role to show next, and unsaved ticks to restore there. */
-  const [chosen, setChosen] = useState<{ role: GrantedRole; ticks?: Ticks }>({ role });
   const [search, setSearch] = useState('');
   const [folded, setFolded] = useState(new Set<string>());
 
-  const grants = useOperation(() => loadRole(role), [role], { failed: 'permissions.load_failed' });
+  const grants = useOperation(loadGrants, [], { failed: 'permissions.load_failed' });
   const { data } = grants;
   const form = useForm({
     initial: data?.stored ?? NOTHING,
     follows: true,
     async save(_, changes) {
-      // The save replaces all keys of the role, so changes made elsewhere must be loaded first.
-      const { stored } = await loadRole(role);
-      await api.permissions.saveRolePermissions(role, keysOf({ ...stored, ...changes }) as PermissionKey[]);
+      // A save replaces all keys of its role, so changes made elsewhere must be loaded first.
+      const { stored } = await loadGrants();
+      const ticks = { ...stored, ...changes };
+      const changed = ROLES.filter(each => Object.keys(changes).some(tick => isOf(each, tick)));
+      for (const each of changed)
+        await api.permissions.saveRolePermissions(each, keysOf(each, ticks) as PermissionKey[]);
       await grants.reload();
     },
     done: 'permissions.saved',
     failed: 'permissions.save_failed',
   });
-  const ticked = new Set(keysOf(form.values));
-
-  const bringBack = useEffectEvent((ticks: Ticks) => {
-    form.set(ticks);
-    setChosen({ role });
-  });
-  const leaveFor = useEffectEvent((next: GrantedRole) => {
-    if (data && form.isChanged) {
-      const dropped = { role, ticks: changesOf([data.stored], form.values) };
-      form.restart();
-      toast(t('permissions.discarded', { role: t(`users.role.${role}`) }), {
-        duration: 10_000,
-        action: { label: t('permissions.bring_back'), onClick: () => setChosen(dropped) },
-      });
-    }
-    setRole(next);
-  });
-  useEffect(() => {
-    if (form.busy) return; // the switch waits for the save
-    if (chosen.role !== role) leaveFor(chosen.role);
-    else if (data && chosen.ticks) bringBack(chosen.ticks);
-  }, [chosen, role, data, form.busy]);
+  const ticked = new Set(keysOf(role, form.values));
   const toggle = (keys: string[]) => {
     const next = toggled(ticked, keys);
-    form.set(Object.fromEntries(keys.map(key => [key, next.has(key)])));
+    form.set(Object.fromEntries(keys.map(key => [tickOf(role, key), next.has(key)])));
   };
 
   const matrix = buildMatrix(data?.catalogue ?? [], search, t);
@@ -104,8 +82,8 @@ export default function PermissionsPage() {
         <SearchField value={search} onChange={setSearch} placeholder={t('permissions.search_placeholder')} />
         <FilterPills
           options={ROLES}
-          value={chosen.role}
-          onChange={next => setChosen({ role: next })}
+          value={role}
+          onChange={setRole}
           labelOf={key => <span className="capitalize">{t(`users.role.${key}`)}</span>}
         />
       </Filters>
@@ -165,23 +143,26 @@ function RoleCard({ role, count }: { role: GrantedRole; count?: string }) {
   );
 }
 
-/** Which permission keys are ticked. */
-type Ticks = { [key: string]: boolean | undefined };
+/** Which permission keys are ticked, for all roles: `staff students.view`. */
+type Ticks = { [tick: string]: boolean | undefined };
 
 const NOTHING: Ticks = {};
-const keysOf = (ticks: Ticks) => Object.keys(ticks).filter(key => ticks[key]);
+const tickOf = (role: string, key: string) => `${role} ${key}`;
+const isOf = (role: string, tick: string) => tick.startsWith(tickOf(role, ''));
+const keysOf = (role: string, ticks: Ticks) =>
+  Object.keys(ticks)
+    .filter(tick => ticks[tick] && isOf(role, tick))
+    .map(tick => tick.slice(tickOf(role, '').length));
 
 type CatalogueRow = Awaited<ReturnType<typeof api.permissions.listAll>>[number];
 
-async function loadRole(role: GrantedRole) {
+async function loadGrants() {
   const [catalogue, grants] = await Promise.all([
     api.permissions.listAll(),
     api.permissions.listRolePermissions(),
   ]);
-  const granted = grants.filter(grant => grant.role === role).map(grant => [grant.permissionKey, true]);
-  const stored: Ticks = {
-    ...Object.fromEntries(catalogue.map(({ key }) => [key, false])),
-    ...Object.fromEntries(granted),
-  };
+  const all = ROLES.flatMap(role => catalogue.map(({ key }) => [tickOf(role, key), false]));
+  const granted = grants.map(({ role, permissionKey }) => [tickOf(role, permissionKey), true]);
+  const stored: Ticks = Object.fromEntries([...all, ...granted]);
   return { catalogue, stored };
 }

@@ -16,10 +16,10 @@ const grantsOf = async (role: string): Promise<string[]> =>
     .map(row => row.permission_key)
     .sort();
 
-test('"select all" acts on what the search leaves, and a save keeps the grants that it hides', async () => {
+test('a save stores the ticks of all roles; "select all" acts on what the search leaves', async () => {
   const before = await grantsOf('moderator');
   await open('/permissions');
-  await box('الطلاب: حذف').uncheck(); // for the admin role, not saved
+  await box('الطلاب: حذف').uncheck(); // for the admin role
   await chooseRole('مشرف');
   await page.getByRole('searchbox').fill('semesters');
   await box('تحديد الكل').uncheck();
@@ -27,21 +27,7 @@ test('"select all" acts on what the search leaves, and a save keeps the grants t
   await page.getByText('تم الحفظ').waitFor();
 
   expect(await grantsOf('moderator')).toEqual(before.filter(key => !key.startsWith('semesters.')));
-  expect(await grantsOf('admin')).toContain('students.delete');
-});
-
-test('a role that could not be loaded cannot be saved with the ticks of another', async () => {
-  await open('/permissions');
-  await box('الطلاب: حذف').waitFor();
-  ground.database.cut();
-  await chooseRole('مدرس');
-  const retry = page.getByRole('button', { name: 'تحديث' });
-  await retry.waitFor();
-  expect(await save.isDisabled()).toBe(true);
-
-  ground.database.resume();
-  await retry.waitFor({ state: 'detached' });
-  expect(await box('الطلاب: حذف').isChecked()).toBe(false);
+  expect(await grantsOf('admin')).not.toContain('students.delete');
 });
 
 test('what was ticked outlasts a refusal and a colleague’s change, which stands too; leaving the page asks', async () => {
@@ -66,32 +52,6 @@ test('what was ticked outlasts a refusal and a colleague’s change, which stand
   expect(await grantsOf('teacher')).toEqual(
     expect.arrayContaining(['exams.delete', 'groups.delete', 'students.delete']),
   );
-});
-
-test('nothing is dropped that is on its way, and ticks that are brought back to their role come alone', async () => {
-  const shows = (role: string) => page.getByRole('heading', { name: role, exact: true }).waitFor();
-  const other = (grants: string[], key: string) =>
-    (grants.includes(key) ? grants.filter(held => held !== key) : [...grants, key]).sort();
-  await open('/permissions');
-  const [admin, moderator] = [await grantsOf('admin'), await grantsOf('moderator')];
-  await box('الفروع: حذف').click();
-  ground.database.pause();
-  await save.click();
-  await chooseRole('مشرف');
-  ground.database.resume();
-  await shows('مشرف');
-  expect(await grantsOf('admin')).toEqual(other(admin, 'branches.delete'));
-  expect(await page.getByText('اتلغت').count()).toBe(0);
-
-  await box('الطلاب: حذف').click();
-  await chooseRole('مدرس');
-  await box('المجموعات: حذف').click();
-  await page.getByRole('button', { name: 'رجّعها' }).click();
-  await shows('مشرف');
-  await page.getByText('على دور مدرس اتلغت').waitFor();
-  await expect.poll(() => box('الطلاب: حذف').isChecked()).toBe(!moderator.includes('students.delete'));
-  await save.click();
-  await expect.poll(() => grantsOf('moderator')).toEqual(other(moderator, 'students.delete'));
 });
 
 test('the word about rights that come back pushes no box away from under the pointer', async () => {
