@@ -7,12 +7,6 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { addresses } from '../../shell/data/addresses.ts';
 import { Button, CopyButton, Field, Form, Input } from '../../shell/kit/index.ts';
 
-export interface IntegrationCardProps {
-  tenantId?: string;
-  /** Opens the card's tab. */
-  show: () => void;
-}
-
 interface ConnectionSetupProps {
   provider: MeetingProvider;
   tenantId?: string;

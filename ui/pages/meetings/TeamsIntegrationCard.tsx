@@ -6,13 +6,13 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Banner, Field, Input, SecretInput, StatusBadge } from '../../shell/kit/index.ts';
 import { ConnectionCard } from './ConnectionCard.tsx';
-import { ConnectionSetup, type IntegrationCardProps, trimAll } from './ConnectionSetup.tsx';
+import { ConnectionSetup, trimAll } from './ConnectionSetup.tsx';
 import { unlessBusy, useConnection } from './useConnection.ts';
 
 const STEPS = ([1, 2, 3, 4] as const).map(step => `settings.integrations.teams.setup_step_${step}` as const);
 const EXAMPLE_ID = '00000000-0000-0000-0000-000000000000';
 
-export function TeamsIntegrationCard({ tenantId, show }: IntegrationCardProps) {
+export function TeamsIntegrationCard({ tenantId }: { tenantId?: string }) {
   const { t } = useLanguage();
   const connection = useConnection('teams');
   const { row, reload } = connection;
@@ -39,8 +39,6 @@ export function TeamsIntegrationCard({ tenantId, show }: IntegrationCardProps) {
       MISSING_CREDENTIALS: 'settings.integrations.teams.errors.missing_credentials',
     },
     after: reload,
-    title: t('settings.integrations.teams.title'),
-    show,
   });
 
   return (

@@ -5,13 +5,13 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FieldRow, Input, SecretInput } from '../../shell/kit/index.ts';
 import { ConnectionCard } from './ConnectionCard.tsx';
-import { ConnectionSetup, type IntegrationCardProps, trimAll } from './ConnectionSetup.tsx';
+import { ConnectionSetup, trimAll } from './ConnectionSetup.tsx';
 import { unlessBusy, useConnection } from './useConnection.ts';
 
 const STEPS = ([1, 2, 3] as const).map(step => `settings.integrations.zoom.setup_step_${step}` as const);
 const EXAMPLE_ACCOUNT = 'abc123XYZ';
 
-export function ZoomIntegrationCard({ tenantId, show }: IntegrationCardProps) {
+export function ZoomIntegrationCard({ tenantId }: { tenantId?: string }) {
   const { t } = useLanguage();
   const connection = useConnection('zoom');
   const { row, reload } = connection;
@@ -44,8 +44,6 @@ export function ZoomIntegrationCard({ tenantId, show }: IntegrationCardProps) {
       MISSING_CREDENTIALS: 'settings.integrations.zoom.errors.missing_credentials',
     },
     after: reload,
-    title: t('settings.integrations.zoom.title'),
-    show,
   });
 
   return (

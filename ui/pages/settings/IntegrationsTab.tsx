@@ -3,14 +3,14 @@ import { useOperation } from '../../shell/data/operations.ts';
 import { TeamsIntegrationCard, ZoomIntegrationCard } from '../meetings/index.ts';
 import { WhatsAppIntegrationCard } from './WhatsAppIntegrationCard.tsx';
 
-export function IntegrationsTab({ show }: { show: () => void }) {
+export function IntegrationsTab() {
   // Needed only for the webhook addresses: connecting works without it.
   const tenantId = useOperation(() => api.tenants.getCurrent(), [], { silent: true }).data?.id;
   return (
     <>
-      <ZoomIntegrationCard tenantId={tenantId} show={show} />
-      <TeamsIntegrationCard tenantId={tenantId} show={show} />
-      <WhatsAppIntegrationCard show={show} />
+      <ZoomIntegrationCard tenantId={tenantId} />
+      <TeamsIntegrationCard tenantId={tenantId} />
+      <WhatsAppIntegrationCard />
     </>
   );
 }

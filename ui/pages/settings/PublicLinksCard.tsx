@@ -16,7 +16,7 @@ const EMBED_HEIGHT = 900;
 const embedSnippet = (link: string) =>
   `<iframe src="${link}" width="100%" height="${EMBED_HEIGHT}" style="border:0;border-radius:12px" allow="clipboard-write"></iframe>`;
 
-export function PublicLinksCard({ show }: { show: () => void }) {
+export function PublicLinksCard() {
   const t = useVerticalT();
   const { isAdmin } = useAuthz();
   return (
@@ -25,12 +25,12 @@ export function PublicLinksCard({ show }: { show: () => void }) {
       title={t('settings.subscription_details.links.title')}
       description={t('settings.subscription_details.links.description')}
     >
-      <PublicLinkSection canEdit={isAdmin} show={show} />
+      <PublicLinkSection canEdit={isAdmin} />
     </Card>
   );
 }
 
-function PublicLinkSection({ canEdit, show }: { canEdit: boolean; show: () => void }) {
+function PublicLinkSection({ canEdit }: { canEdit: boolean }) {
   const t = useVerticalT();
   const tenant = useOperation(loadTenant, []);
   const drafts = useDrafts();
@@ -47,7 +47,6 @@ function PublicLinkSection({ canEdit, show }: { canEdit: boolean; show: () => vo
         {editing ? (
           <SlugEditor
             slug={slug}
-            show={show}
             onSaved={saved => tenant.setData(last => last && { ...last, slug: saved })}
             onClose={() => setEditing(false)}
           />

@@ -49,18 +49,18 @@ export default function SettingsPage() {
       <Pending operation={draft} placeholder={null} failure={t('settings.not_loaded')} />
       <Tabs value={tab.id} onChange={setTab} tabs={TABS.map(({ id, label }) => ({ id, label: t(label) }))}>
         <div className="grid grid-cols-1 gap-4">
-          <tab.Content draft={draft} show={() => setTab(tab.id)} />
+          <tab.Content draft={draft} />
         </div>
       </Tabs>
     </>
   );
 }
 
-function GeneralTab({ draft, show }: { draft: SettingsDraft; show: () => void }) {
+function GeneralTab({ draft }: { draft: SettingsDraft }) {
   return (
     <>
       <GeneralCard draft={draft} />
-      <PublicLinksCard show={show} />
+      <PublicLinksCard />
       <CenterModeCard />
       <UpdatesCard />
       <DesktopNotificationsCard />

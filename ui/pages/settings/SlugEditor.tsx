@@ -22,13 +22,12 @@ export const SLUG_DRAFT = 'slug';
 
 interface SlugEditorProps {
   slug: string;
-  show: () => void;
   onSaved: (slug: string) => void;
   onClose: () => void;
 }
 
 /** Sends the slug as typed: only the host checks it. */
-export function SlugEditor({ slug, show, onSaved, onClose }: SlugEditorProps) {
+export function SlugEditor({ slug, onSaved, onClose }: SlugEditorProps) {
   const { t } = useLanguage();
   const confirm = useConfirm();
   /** Asks first, because the old link stops working. */
@@ -42,8 +41,6 @@ export function SlugEditor({ slug, show, onSaved, onClose }: SlugEditorProps) {
       dangerous: true,
     });
   const form = useForm({
-    title: t('public_link.title'),
-    show,
     keptAs: SLUG_DRAFT,
     initial: { entry: slug },
     save: async ({ entry }) => (await confirmChange(entry)) && api.tenants.updateSlug(entry),

@@ -42,13 +42,10 @@ const toCardRecord = (stored: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>): Wha
 const NO_RECORD = toCardRecord({});
 const load = () => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord);
 
-export function WhatsAppIntegrationCard({ show }: { show: () => void }) {
+export function WhatsAppIntegrationCard() {
   const t = useVerticalT();
   const record = useOperation(load, [], { silent: true });
-  const title = t('settings.integrations.whatsapp.title');
   const { values, set, bind, bindChecked, ...form } = useForm({
-    title,
-    show,
     keptAs: 'whatsapp',
     initial: record.data ?? NO_RECORD,
     follows: true,
@@ -71,7 +68,7 @@ export function WhatsAppIntegrationCard({ show }: { show: () => void }) {
     <Card
       icon={MessageCircle}
       tone="mint"
-      title={title}
+      title={t('settings.integrations.whatsapp.title')}
       description={t('settings.integrations.whatsapp.description')}
     >
       <Section>

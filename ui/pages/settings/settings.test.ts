@@ -85,19 +85,21 @@ test('leaving during a save asks nothing if everything is stored', async () => {
   expect(await api.settings.get()).toMatchObject({ phoneMinLength: 6 });
 });
 
-test('a card keeps its input on another tab, and saving the page leads to the unsaved card', async () => {
+test('a card with its own save button keeps its input on another tab, and leaving the page asks', async () => {
   await open('/settings?tab=integrations');
   const account = page.getByLabel(t('settings.integrations.zoom.account_id_label'));
   await account.fill('abc');
   await chooseTab('settings.tabs.general');
   await account.waitFor({ state: 'detached' });
   await button('settings.save_btn').first().click();
-  await told('settings.toast.saved_but', { names: t('settings.integrations.zoom.title') });
-  await account.and(page.locator(':focus')).waitFor();
+  await told('settings.toast.saved');
+  await follow('nav.permissions');
+  await button('common.leaving.stay').click();
+  await chooseTab('settings.tabs.integrations');
   expect(await account.inputValue()).toBe('abc');
 });
 
-test('WhatsApp switched off stays so on another tab, where the page names it, and a new link, as unsaved', async () => {
+test('WhatsApp switched off and a new link stay so on other tabs', async () => {
   const stored = () => api.settings.get('whatsapp_integration');
   await api.settings.save({
     key: 'whatsapp_integration',
@@ -108,11 +110,7 @@ test('WhatsApp switched off stays so on another tab, where the page names it, an
   await chooseTab('settings.tabs.general');
   await button('common.edit').click();
   await page.keyboard.type('-2');
-  await chooseTab('settings.tabs.emails');
-  await button('settings.save_btn').click();
-  const names = [t('settings.integrations.whatsapp.title'), t('public_link.title')].join(' · ');
-  await told('settings.toast.saved_but', { names });
-
+  await chooseTab('settings.tabs.integrations');
   await page
     .getByRole('switch', {
       name: t('settings.integrations.whatsapp.enable'),
@@ -128,10 +126,8 @@ test('WhatsApp switched off stays so on another tab, where the page names it, an
     events: { ofAnotherProgram: false, lesson_cancelled: true },
   });
 
-  await button('settings.save_btn').first().click({ delay: 300 }); // sooner, it counts as a double click
-  const entry = field('public_link.slug_label').and(page.locator(':focus'));
-  await entry.waitFor();
-  expect(await entry.inputValue()).toMatch(/-2$/);
+  await chooseTab('settings.tabs.general');
+  await expect.poll(() => field('public_link.slug_label').inputValue()).toMatch(/-2$/);
   await button('common.cancel').click();
   await chooseTab('settings.tabs.emails');
   await chooseTab('settings.tabs.general');

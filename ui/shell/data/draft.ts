@@ -14,8 +14,6 @@ export class Draft<V extends object> {
   /** The save under way. */
   storing?: Promise<unknown>;
   readonly controls = new Controls();
-  /** The title of the form's card, if the page's save button doesn't save this card. */
-  title?: string;
   /** Opens the tab on which the controls are. */
   show?: () => void;
   /** Whether the user is asked before leaving the page with unsaved input. */
@@ -118,9 +116,4 @@ export class Draft<V extends object> {
     this.controls.leadToFault();
     return false;
   };
-
-  lead() {
-    flushSync(() => this.show?.());
-    this.controls.leadToFirst();
-  }
 }

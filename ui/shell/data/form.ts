@@ -28,8 +28,6 @@ interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tel
   save: (record: S, changes: Partial<S>, values: V) => Promise<R | false>;
   /** Broken `rules` and failures become `error`, which a `FormDialog` shows above its buttons, instead of a toast. */
   inline?: boolean | 'and as a toast';
-  /** The title of the form's card, if the page's save button doesn't save this card. */
-  title?: string;
   /** Opens the tab on which the form is. */
   show?: () => void;
   /** Asks before unsaved input is lost. False for a closed dialog, and for fields that only filter a page. */
@@ -49,10 +47,10 @@ export type FormState<V extends object> = ReturnType<typeof useForm<V, unknown>>
  *     <Switch {...form.bindChecked('active')} />
  */
 export function useForm<V extends object, R, S extends object = V>(options: FormOptions<V, R, S>) {
-  const { initial, follows, rules, fieldRules, save, inline, title, show, guarded = true, close } = options;
+  const { initial, follows, rules, fieldRules, save, inline, show, guarded = true, close } = options;
   const t = useVerticalT();
   const draft = useDraft(drafts => drafts.keptAs<V>(options.keptAs) ?? new Draft(initial));
-  Object.assign(draft, { initial, title, show, guarded, keptAs: options.keptAs });
+  Object.assign(draft, { initial, show, guarded, keptAs: options.keptAs });
   const { values, controls } = draft;
   const [attempted, setAttempted] = useState(false);
   const [error, setError] = useState<string>();
