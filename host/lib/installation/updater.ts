@@ -8,7 +8,6 @@ import { desktop } from './desktop.ts';
 
 const FIRST_CHECK_MS = 5000;
 const CHECK_INTERVAL_MS = 6 * 60 * 60 * 1000;
-const UNANSWERED_INTERVAL_MS = 10 * 60 * 1000;
 
 export interface UpdateState {
   status: 'idle' | 'checking' | 'available' | 'not-available' | 'downloading' | 'downloaded' | 'error';
@@ -66,13 +65,7 @@ export function installUpdateAndRestart() {
 
 export function startBackgroundChecks() {
   if (!desktop.packaged) return;
-  let again: NodeJS.Timeout | undefined;
-  const check = async () => {
-    clearTimeout(again);
-    const { errorCode } = await checkForUpdates({ forceDownload: true });
-    // The check needs the database, which may be out of reach until the user has signed in.
-    if (errorCode === 'CONNECTION_LOST') again = setTimeout(check, UNANSWERED_INTERVAL_MS);
-  };
+  const check = () => checkForUpdates({ forceDownload: true });
   setTimeout(check, FIRST_CHECK_MS);
   setInterval(check, CHECK_INTERVAL_MS);
 }
