@@ -12,9 +12,6 @@ import { byId, ofTenant } from './rows.ts';
 /** Shorter lists aren't kept: they load as fast as their checksums. */
 const LONG = 500;
 
-/** In all kept lists together, about 150 MB. */
-const MOST_ROWS = 150_000;
-
 type Columns = Record<string, PgColumn | SQL> & { id: PgColumn };
 type RowOf<C> = {
   [K in keyof C]: C[K] extends PgColumn ? GetColumnData<C[K]> : C[K] extends SQL<infer T> ? T : never;
@@ -73,10 +70,8 @@ export async function keepLongList<C extends Columns>(
 
 async function keep<C extends Columns>(ctx: SessionContext, name: string, list: List<C>, lists: Lists) {
   const kept = await refresh(ctx, list, lists.get(name));
-  lists.delete(name); // so that `set` puts it at the end: `dropOldest` begins at the front
   if (kept.held.length >= LONG) lists.set(name, kept);
   else lists.short.add(name);
-  dropOldest(lists);
   return kept;
 }
 
@@ -159,13 +154,4 @@ async function findChanged<C extends Columns>(
   return [...new Set([...checksums.keys(), ...present.keys()])].filter(
     portion => checksums.get(portion) !== present.get(portion),
   );
-}
-
-function dropOldest(lists: Map<string, Kept>) {
-  let total = [...lists.values()].reduce((sum, { held }) => sum + held.length, 0);
-  for (const [name, { held }] of lists) {
-    if (total <= MOST_ROWS) return;
-    lists.delete(name);
-    total -= held.length;
-  }
 }
