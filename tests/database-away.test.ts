@@ -18,10 +18,10 @@ test('where nobody has ever signed in the booking page has nothing to offer, and
   expect(await Promise.all(rest)).toEqual([{}, null, undefined]);
 });
 
-test('a control service that answers badly once costs one attempt to sign in, and binds to no centre', async () => {
+test('a control service that answers badly once costs one attempt to sign in', async () => {
   const fresh = await ground.startHost();
   ground.control.answer('db-credentials', { body: { url: 'postgres://[' } });
-  await expect(fresh.signIn('owner@beta.test')).rejects.toMatchObject({ code: 'CONNECTION_LOST' });
+  await expect(fresh.signIn('owner@alpha.test')).rejects.toMatchObject({ code: 'CONNECTION_LOST' });
   ground.control.answer('db-credentials', null);
   await fresh.signIn('owner@alpha.test');
   expect(await fresh.api.semesters.list()).toEqual([]);

@@ -170,11 +170,9 @@ async function bindInstallation(user: SessionUser) {
   if (user.isActive === false) throw codedError('ACCOUNT_DISABLED', 'This account has been disabled.');
   if (!isComplete(user)) throw refused('service_failed', 'The account has no e-mail address');
 
-  const takeBack = keepTenantId(tenantId);
-  if (!(await ensureDbCredential())) {
-    takeBack();
+  keepTenantId(tenantId);
+  if (!(await ensureDbCredential()))
     throw new ConnectionLostError(new Error('The control service gave no way to the database'));
-  }
   setActiveTenant(tenantId, (await findTenantName(tenantId)) ?? '');
 }
 

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { readUuid } from '../../../common/uuid.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
-import { readText, removeFile, replaceFile } from '../../files.ts';
+import { readText, replaceFile } from '../../files.ts';
 import { userFile } from '../installation/desktop.ts';
 import { withPatience } from '../patience.ts';
 import { refused } from '../reasons.ts';
@@ -24,11 +24,8 @@ export const readKeptTenantId = () => readKeptFile() ?? readUuid(process.env.TEN
 
 const readKeptFile = () => readUuid(readText(userFile('tenant')) ?? '');
 
-/** Returns a function that undoes it, for a sign-in that fails. */
 export function keepTenantId(id: string) {
-  const before = readKeptFile();
-  if (before !== id) replaceFile(userFile('tenant'), id);
-  return () => (before ? replaceFile(userFile('tenant'), before) : removeFile(userFile('tenant')));
+  if (readKeptFile() !== id) replaceFile(userFile('tenant'), id);
 }
 
 /** The only centre whose users may sign in here; null if those of all centres may. */
