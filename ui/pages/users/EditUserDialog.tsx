@@ -8,24 +8,20 @@ import { Field, FormDialog, Ltr, SearchSelect } from '../../shell/kit/index.ts';
 import { RoleAndStatus } from './RoleAndStatus.tsx';
 
 interface EditUserDialogProps {
-  /** As stored. `onChanged` must update it, so that a retry sends only what still differs. */
   user: UserRecord;
-  /** Called for each change: they are separate requests, and stay if a later one fails. */
-  onChanged: (user: UserRecord) => void;
   onSaved: () => void;
   onClose: () => void;
 }
 
-export function EditUserDialog({ user, onChanged, onSaved, onClose }: EditUserDialogProps) {
+export function EditUserDialog({ user, onSaved, onClose }: EditUserDialogProps) {
   const t = useVerticalT();
   const { enabled, branches } = useBranch();
   const form = useForm({
     initial: { role: user.role, isActive: user.isActive, branchId: user.branchId ?? '' },
-    async save(_, { role = user.role, isActive = user.isActive, branchId = user.branchId }) {
-      const pin = branchId || null;
-      if (role !== user.role) onChanged(await api.users.updateRole(user.id, role));
-      if (isActive !== user.isActive) onChanged(await api.users.setActive(user.id, isActive));
-      if (pin !== user.branchId) onChanged(await api.users.setBranch(user.id, pin));
+    async save(_, { role, isActive, branchId }) {
+      if (role !== undefined) await api.users.updateRole(user.id, role);
+      if (isActive !== undefined) await api.users.setActive(user.id, isActive);
+      if (branchId !== undefined) await api.users.setBranch(user.id, branchId || null);
     },
     done: 'users.toast.updated',
     failed: 'users.toast.update_failed',

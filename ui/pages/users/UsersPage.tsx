@@ -110,12 +110,7 @@ export default function UsersPage() {
 
       {adding && <AddUserDialog onAdded={users.reload} onClose={() => setAdding(false)} />}
       {edited && (
-        <EditUserDialog
-          user={edited}
-          onChanged={replace}
-          onSaved={users.reload}
-          onClose={() => setEditedId(undefined)}
-        />
+        <EditUserDialog user={edited} onSaved={users.reload} onClose={() => setEditedId(undefined)} />
       )}
     </>
   );
