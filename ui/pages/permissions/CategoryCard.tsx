@@ -1,4 +1,4 @@
-import { ChevronDown, Eye, type LucideIcon, RotateCcw, Shield } from 'lucide-react';
+import { ChevronDown, Eye, type LucideIcon, Shield } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { ACTIONS } from '../../shell/display/rights.ts';
 import { Checkbox, cx, IconTile, Ltr, StatusBadge, Table, type Tone } from '../../shell/kit/index.ts';
@@ -20,8 +20,6 @@ const LOOKS: Record<string, { icon: LucideIcon; accent: Tone }> = {
 
 interface Ticking {
   ticked: ReadonlySet<string>;
-  /** Keys that the role gets back at the next sign-in. */
-  returning: ReadonlySet<string>;
   /** Keys whose removal hides no page. */
   hidingNothing: ReadonlySet<string>;
   disabled: boolean;
@@ -91,14 +89,7 @@ export function CategoryCard({ category, label, rows, open, onFold, ...ticking }
   );
 }
 
-function PageRow({
-  row,
-  ticked,
-  returning,
-  hidingNothing,
-  disabled,
-  onToggle,
-}: Ticking & { row: MatrixRow }) {
+function PageRow({ row, ticked, hidingNothing, disabled, onToggle }: Ticking & { row: MatrixRow }) {
   const { t } = useLanguage();
   return (
     <tr>
@@ -115,10 +106,16 @@ function PageRow({
                   disabled={disabled}
                   onChange={() => onToggle([key])}
                 />
-                <span className="absolute inset-y-0 start-full ms-1 flex items-center gap-0.5 text-ink-3">
-                  {returning.has(key) && <Mark icon={RotateCcw} label={t('permissions.returns')} />}
-                  {hidingNothing.has(key) && <Mark icon={Eye} label={t('permissions.hides_nothing')} />}
-                </span>
+                {hidingNothing.has(key) && (
+                  <span
+                    role="img"
+                    aria-label={t('permissions.hides_nothing')}
+                    title={t('permissions.hides_nothing')}
+                    className="absolute inset-y-0 start-full ms-1 flex items-center text-ink-3"
+                  >
+                    <Eye className="size-3" />
+                  </span>
+                )}
               </div>
             )}
           </td>
@@ -127,9 +124,3 @@ function PageRow({
     </tr>
   );
 }
-
-const Mark = ({ icon: Icon, label }: { icon: LucideIcon; label: string }) => (
-  <span role="img" aria-label={label} title={label}>
-    <Icon className="size-3" />
-  </span>
-);

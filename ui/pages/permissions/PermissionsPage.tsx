@@ -1,4 +1,4 @@
-import { Eye, RotateCcw, Save, ShieldCheck } from 'lucide-react';
+import { Eye, Save, ShieldCheck } from 'lucide-react';
 import { useState } from 'react';
 import type { GrantedRole, PermissionKey } from '../../../db/permission-catalog.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -53,17 +53,12 @@ export default function PermissionsPage() {
     form.set(Object.fromEntries(keys.map(key => [tickOf(role, key), next.has(key)])));
   };
 
-  const matrix = buildMatrix(data?.catalogue ?? [], search, t);
-  const keysWhere = (holds: (row: CatalogueRow) => boolean) =>
-    new Set(data?.catalogue.filter(holds).map(({ key }) => key));
-  const returning = keysWhere(({ returnsTo }) => returnsTo.includes(role));
-  const hidingNothing = keysWhere(({ hidesNothing }) => hidesNothing);
-  const untickedReturning = data
-    ? namesOf(
-        data.catalogue.filter(({ key }) => returning.has(key) && !ticked.has(key)),
-        t,
-      )
-    : [];
+  const catalogue = data?.catalogue ?? [];
+  const matrix = buildMatrix(catalogue, search, t);
+  const hidingNothing = new Set(catalogue.filter(row => row.hidesNothing).map(({ key }) => key));
+  /** The role gets these back at the next sign-in. */
+  const returning = catalogue.filter(row => row.returnsTo.includes(role) && !ticked.has(row.key));
+
   return (
     <>
       <PageHeader
@@ -98,24 +93,22 @@ export default function PermissionsPage() {
             open={!folded.has(section.category)}
             onFold={() => setFolded(toggled(folded, [section.category]))}
             ticked={ticked}
-            returning={returning}
             hidingNothing={hidingNothing}
             disabled={form.busy}
             onToggle={toggle}
           />
         ))}
-      {untickedReturning.length > 0 && (
+      {returning.length > 0 && (
         // Below the table: above it, the warning would move the checkboxes under the pointer.
         <div className="sticky bottom-0 max-h-32 overflow-auto rounded-md bg-surface shadow-md">
           <Banner tone="warning">
-            {t('permissions.returning', { names: untickedReturning.join(t('common.list_separator')) })}
+            {t('permissions.returning', { names: namesOf(returning, t).join(t('common.list_separator')) })}
           </Banner>
         </div>
       )}
       <p className="hint">{t('permissions.footer_note')}</p>
       <p className="hint flex items-center gap-2">
-        <RotateCcw className="size-3" /> {t('permissions.returns')}
-        <Eye className="ms-3 size-3" /> {t('permissions.hides_nothing')}
+        <Eye className="size-3" /> {t('permissions.hides_nothing')}
       </p>
     </>
   );
@@ -153,8 +146,6 @@ const keysOf = (role: string, ticks: Ticks) =>
   Object.keys(ticks)
     .filter(tick => ticks[tick] && isOf(role, tick))
     .map(tick => tick.slice(tickOf(role, '').length));
-
-type CatalogueRow = Awaited<ReturnType<typeof api.permissions.listAll>>[number];
 
 async function loadGrants() {
   const [catalogue, grants] = await Promise.all([
