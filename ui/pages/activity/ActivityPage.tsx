@@ -1,4 +1,3 @@
-import { Search } from 'lucide-react';
 import { useState } from 'react';
 import { Navigate } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -7,7 +6,6 @@ import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import {
-  Button,
   Card,
   EmptyState,
   FilterPills,
@@ -62,8 +60,11 @@ function ActivityLog() {
   const isNarrowed = search.value !== '' || filter !== 'all';
   const empty = isNarrowed ? 'empty_no_match' : 'empty';
   const total = log.data?.total ?? 0;
-  const searchedTo = Math.min((page + 1) * PAGE_SIZE, total);
-  const searched = t('activity.searched', { from: page * PAGE_SIZE + 1, to: searchedTo, total });
+  const searched = t('activity.searched', {
+    from: page * PAGE_SIZE + 1,
+    to: Math.min((page + 1) * PAGE_SIZE, total),
+    total,
+  });
 
   return (
     <>
@@ -99,14 +100,6 @@ function ActivityLog() {
                   {isNarrowed && total > PAGE_SIZE && <br />}
                   {isNarrowed && total > PAGE_SIZE && searched}
                 </>
-              }
-              action={
-                isNarrowed &&
-                searchedTo < total && (
-                  <Button icon={Search} busy={log.loading} onClick={() => setPage(page + 1)}>
-                    {t('activity.search_older')}
-                  </Button>
-                )
               }
             />
           ) : (
