@@ -40,7 +40,7 @@ export default function UsersPage() {
   const [role, setRole] = useState('');
   const [status, setStatus] = useState<(typeof STATUSES)[number]>('all');
   const [adding, setAdding] = useState(false);
-  const [editedId, setEditedId] = useState<string>();
+  const [edited, setEdited] = useState<UserRecord>();
 
   const users = useOperation(api.users.list, [], { failed: 'users.toast.load_failed' });
   const list = useList(users.data, {
@@ -48,7 +48,6 @@ export default function UsersPage() {
     filter: user =>
       (!role || user.role === role) && (status === 'all' || user.isActive === (status === 'active')),
   });
-  const edited = users.data?.find(({ id }) => id === editedId);
   const replace = (changed: UserRecord) =>
     users.setData(all => all.map(user => (user.id === changed.id ? changed : user)));
 
@@ -96,7 +95,7 @@ export default function UsersPage() {
               name: user.name,
               role: <RoleBadge role={user.role} />,
               status: <ActiveBadge active={user.isActive} />,
-              actions: <UserMenu user={user} onEdit={() => setEditedId(user.id)} onChanged={replace} />,
+              actions: <UserMenu user={user} onEdit={() => setEdited(user)} onChanged={replace} />,
             })}
           />
           {list.found.length === 0 && (
@@ -109,9 +108,7 @@ export default function UsersPage() {
       <Pagination {...list.pager} />
 
       {adding && <AddUserDialog onAdded={users.reload} onClose={() => setAdding(false)} />}
-      {edited && (
-        <EditUserDialog user={edited} onSaved={users.reload} onClose={() => setEditedId(undefined)} />
-      )}
+      {edited && <EditUserDialog user={edited} onSaved={users.reload} onClose={() => setEdited(undefined)} />}
     </>
   );
 }
