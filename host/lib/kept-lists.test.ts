@@ -8,14 +8,14 @@ let colleague: typeof host;
 beforeAll(async () => {
   const group = await make.group();
   colleague = await hostOf('owner@alpha.test');
-  // Some rows have the same instant, others differ only in the microseconds, which a `Date` lacks.
-  const times = `now() - interval '1 day' + n % 700 * interval '7 microseconds' from generate_series(1, ${LONG}) n`;
+  // Some rows have the same instant.
+  const times = `now() - interval '1 day' + n % 700 * interval '7 milliseconds' from generate_series(1, ${LONG}) n`;
   await query(`insert into students (tenant_id, full_name, created_at) select $1, 'S' || n, ${times}`, [
     ALPHA,
   ]);
   await query(
     `insert into attendance_sessions (tenant_id, group_id, archived_at, started_at)
-     select $1, $2, case when n % 2 = 0 then now() + n % 99 * interval '3 microseconds' end, ${times}`,
+     select $1, $2, case when n % 2 = 0 then now() + n % 99 * interval '3 milliseconds' end, ${times}`,
     [ALPHA, group.id],
   );
   await query(

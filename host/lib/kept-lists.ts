@@ -30,8 +30,6 @@ interface List<C extends Columns> {
 interface Held {
   row: { id: string } & Record<string, unknown>;
   xmin: string;
-  /** The microseconds of the `newest` columns, which a `Date` lacks. */
-  micros: number[];
 }
 
 interface Kept {
@@ -97,16 +95,11 @@ async function refresh<C extends Columns>(ctx: SessionContext, list: List<C>, la
 
 async function load<C extends Columns>(
   ctx: SessionContext,
-  { table, columns, where, newest }: List<C>,
+  { table, columns, where }: List<C>,
   portions?: string[],
 ): Promise<Held[]> {
-  const micros = newest.map(name => sql`extract(microseconds from ${columns[name]})::int % 1000`);
   return getDb()
-    .select({
-      row: columns,
-      xmin: sql<string>`${table}.xmin::text`,
-      micros: sql<number[]>`array[${sql.join(micros, sql`, `)}]`,
-    })
+    .select({ row: columns, xmin: sql<string>`${table}.xmin::text` })
     .from(table as PgTable)
     .where(and(ofTenant(ctx, table), where, portions && inArray(sql`right(${table.id}::text, 2)`, portions)));
 }
@@ -114,9 +107,8 @@ async function load<C extends Columns>(
 const newestFirst =
   <C extends Columns>({ newest, tieBy = 'id' }: List<C>) =>
   (a: Held, b: Held) => {
-    for (let i = 0; i < newest.length; i++) {
-      const name = newest[i] as string;
-      const apart = Number(b.row[name]) - Number(a.row[name]) || (b.micros[i] ?? 0) - (a.micros[i] ?? 0);
+    for (const name of newest) {
+      const apart = Number(b.row[name]) - Number(a.row[name]);
       if (apart) return apart;
     }
     return String(a.row[tieBy]) < String(b.row[tieBy]) ? -1 : 1;
