@@ -12,10 +12,9 @@ export default function SupportPage() {
     silent: true,
   });
 
-  /** Changes the view only if the user hasn't opened another one meanwhile. */
   function reloadAndShow(next: typeof view) {
     tickets.reload();
-    setView(current => (current === view ? next : current));
+    setView(next);
   }
 
   if (view === 'list') {
