@@ -3,9 +3,9 @@ import type { OperationName } from '../../host/bridge.ts';
 import { byGroup, type Operation, type Outcome, startCentres } from './centres.ts';
 import { workIn } from './journal.ts';
 
-const { ground, host, api, ours, operations, journal, send, attempt } = await startCentres();
+const { ground, api, operations, journal, send, attempt } = await startCentres();
 
-/** These also change something at another service, outside the transaction. The next try completes them. */
+/** These also change something at another service, outside the transaction. The next try completes them, except an account. */
 const AT_TWO_PLACES: OperationName[] = [
   'integrations.teamsConnect',
   'teachers.backfillDashboardAccess',
@@ -30,7 +30,8 @@ test.each(byGroup(ourOwn))(
         if (statements === 0) expect.soft(hasFailed(answer), label).toBe(true);
         if (hasFailed(answer)) {
           if (!AT_TWO_PLACES.includes(name)) expect.soft(workIn(await journal.read()), label).toEqual([]);
-          expect.soft(hasFailed(await send(name, value)), `${label}, tried again`).toBe(false);
+          if (name !== 'users.create')
+            expect.soft(hasFailed(await send(name, value)), `${label}, tried again`).toBe(false);
         }
         expect.soft(workIn(await journal.undo()), label).toEqual(whole);
       }
@@ -81,14 +82,17 @@ test.each([
   expect((await attempt(example(name))).failure?.code).toBe('OUTCOME_UNKNOWN');
 });
 
-test('an account that was cut off can be finished after a restart', async () => {
+test('an account that was cut off is in the list of users, disabled, and can be enabled there', async () => {
   const { name, value } = example('users.create');
   await journal.cutAfter(0);
   expect(hasFailed(await send(name, value))).toBe(true);
   await journal.mend();
-  await host.restart();
-  await host.signIn(ours.ownerEmail);
-  expect((await attempt({ name, value })).reply).toMatchObject({ role: 'staff', isActive: true });
+  expect((await send(name, value)).failure?.code).toBe('USER_EXISTS');
+  const { email } = value as { email: string };
+  const account = (await api.users.list()).find(user => user.email === email);
+  expect(account).toMatchObject({ isActive: false });
+  expect(await api.users.setActive(account?.id ?? '', true)).toMatchObject({ isActive: true });
+  await journal.undo();
 });
 
 test('a Teams connection that was cut off doesn’t look connected', async () => {
