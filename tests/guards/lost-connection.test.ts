@@ -5,7 +5,10 @@ import { workIn } from './journal.ts';
 
 const { ground, api, operations, journal, send, attempt } = await startCentres();
 
-/** These also change something at another service, outside the transaction. The next try completes them, except an account. */
+/**
+ * These also change something at another service, outside the transaction. The next try completes them, except a user's
+ * account: its address is taken.
+ */
 const AT_TWO_PLACES: OperationName[] = [
   'integrations.teamsConnect',
   'teachers.backfillDashboardAccess',
