@@ -167,14 +167,22 @@ test('inviting all reaches archived teachers unless only active ones are meant, 
   await make.teacher({ email: 'parked@alpha.test', archivedForVerticalSwitchAt: new Date() });
   await make.teacher({ email: 'owner@alpha.test' });
   await make.teacher({ email: 'owner@beta.test', name: 'هالة' });
+  await make.teacher({ email: 'disabled@alpha.test', name: 'منى' });
+  await query(
+    `insert into "user" (id, email, tenant_id, is_active) values ('disabled', 'disabled@alpha.test', $1, false)`,
+    [ALPHA],
+  );
   await make.teacher({ email: ' ' });
-  expect(await api.teachers.backfillDashboardAccess('ar', true)).toMatchObject({ total: 3, invited: 0 });
+  expect(await api.teachers.backfillDashboardAccess('ar', true)).toMatchObject({ total: 4, invited: 0 });
   expect(await api.teachers.backfillDashboardAccess('ar')).toMatchObject({
-    total: 4,
+    total: 5,
     invited: 1,
     alreadyExisted: 1,
     noEmail: 1,
     failed: 0,
-    results: expect.arrayContaining([expect.objectContaining({ teacherName: 'هالة', elsewhere: true })]),
+    results: expect.arrayContaining([
+      expect.objectContaining({ teacherName: 'هالة', isBlocked: true }),
+      expect.objectContaining({ teacherName: 'منى', isBlocked: true }),
+    ]),
   });
 });

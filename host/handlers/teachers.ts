@@ -128,12 +128,13 @@ export const teacherOperations = {
     const meant = onlyActive ? eq(teachers.active, true) : undefined;
     for (const teacher of await listTeachers(inUse(ctx, teachers), meant)) {
       const access = await provisionTeacherDashboardAccess(teacher, locale);
+      const isBlocked = access.status === 'already_existed' && (access.elsewhere || access.disabled);
       results.push({
         teacherId: teacher.id,
         teacherName: teacher.name,
         email: teacher.email,
         status: access.status,
-        ...('elsewhere' in access && { elsewhere: true }),
+        ...(isBlocked && { isBlocked }),
       });
     }
     return summarize(results);
@@ -173,12 +174,13 @@ interface InviteResult {
   teacherName: string;
   email: string | null;
   status: DashboardAccess['status'];
-  elsewhere?: true;
+  /** The address has an account with which the teacher can't sign in: it is disabled, or another centre's. */
+  isBlocked?: true;
 }
 
 function summarize(results: InviteResult[]) {
   const count = (...statuses: InviteResult['status'][]) =>
-    results.filter(({ status, elsewhere }) => !elsewhere && statuses.includes(status)).length;
+    results.filter(({ status, isBlocked }) => !isBlocked && statuses.includes(status)).length;
   return {
     total: results.length,
     invited: count('invited'),

@@ -68,10 +68,10 @@ export function useInviteAll() {
   const confirm = useConfirm();
   const send = useAction(() => api.teachers.backfillDashboardAccess(INVITATION_LOCALE, true), {
     done({ invited, failed, alreadyExisted: existed, noEmail, results }) {
-      const elsewhere = results.filter(result => result.elsewhere).map(result => result.teacherName);
-      const params = { invited, failed, existed, noEmail, names: listNames(elsewhere) };
-      if (elsewhere.length)
-        return { key: 'teachers.backfill.toast_elsewhere', params, tone: 'warning', lasting: true };
+      const blocked = results.filter(result => result.isBlocked).map(result => result.teacherName);
+      const params = { invited, failed, existed, noEmail, names: listNames(blocked) };
+      if (blocked.length)
+        return { key: 'teachers.backfill.toast_blocked', params, tone: 'warning', lasting: true };
       if (failed) return { key: 'teachers.backfill.toast_partial', params, tone: 'warning' };
       if (invited) return { key: 'teachers.backfill.toast_success', params };
       return { key: 'teachers.backfill.toast_nothing_to_do', params, tone: 'info' };

@@ -70,7 +70,7 @@ test('a teacher with groups is not deleted; those without an account are invited
   await button('إرسال دعوات اللوحة').click();
   await button('ابعت الدعوات').click();
   await page
-    .getByText(/حسابات في سنتر تاني/)
+    .getByText(/حساب في سنتر تاني/)
     .filter({ hasText: name })
     .waitFor();
 });
