@@ -24,7 +24,7 @@ interface Stamp {
   isActive: boolean;
 }
 
-/** For an account that the control service has just created: until then it is disabled, and has no role of ours. */
+/** The control service creates accounts disabled, and with a role that it chooses. This sets what was asked for. */
 export async function finishServerCreatedUser(db: Database, { email, tenantId, role, isActive }: Stamp) {
   const [user] = await db
     .update(users)
