@@ -13,17 +13,28 @@ function validateImageFile({ type, size }: Pick<File, 'type' | 'size'>, t: Trans
   return size > mb * 1024 * 1024 ? t('common.image.err_too_big', { mb }) : null;
 }
 
+/** Tries to decode the file: its type only depends on its name, even if it is empty, damaged or no image. */
+const canBeShown = (file: File) =>
+  createImageBitmap(file).then(
+    bitmap => {
+      bitmap.close();
+      return true;
+    },
+    () => false,
+  );
+
 interface ImagePickOptions {
   take: (image: File) => unknown;
   tell?: (fault: string) => void;
   mostMb?: number;
 }
 
-/** `take` gets only images of a usual type and size. For other files, `tell` gets the fault. */
+/** `take` gets only images that can be displayed. For other files, `tell` gets the fault. */
 export function useImagePick({ take, tell = toast.error, mostMb }: ImagePickOptions) {
   const { t } = useLanguage();
   return useAction(async (file: File) => {
-    const fault = validateImageFile(file, t, mostMb);
+    const fault =
+      validateImageFile(file, t, mostMb) ?? ((await canBeShown(file)) ? null : t('common.image.err_damaged'));
     if (fault) tell(fault);
     else await take(file);
   });
