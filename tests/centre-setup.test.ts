@@ -277,6 +277,7 @@ async function switchWalletOn() {
   await owner.press(t('settings.save_btn'));
   await itsWindow.getByRole('link', { name: 'شغّلها من النماذج' }).click();
   await itsWindow.getByRole('switch', { name: 'محفظة' }).click();
+  await owner.fill({ 'تعليمات الدفع': `حوّل المبلغ على ${WALLET}` });
   await owner.press('حفظ الإعدادات');
   await owner.sees('تم حفظ الإعدادات بنجاح');
 }

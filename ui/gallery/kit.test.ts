@@ -308,11 +308,14 @@ test('a number that is pasted takes the place of the old one, on the country too
   await page.getByText('+201005550142').waitFor();
 });
 
-test('an address that is pasted takes the place of the old one', async () => {
+test('an address that is pasted takes the place of the old one, and another host only that of the host', async () => {
   const input = page.getByLabel('اللينك');
   await input.press('End');
   await paste('https://zoom.us/j/123?pwd=a');
   expect(await input.inputValue()).toBe('https://zoom.us/j/123?pwd=a');
+  await input.evaluate((field: HTMLInputElement) => field.setSelectionRange(8, 15));
+  await paste('eu.zoom.us');
+  expect(await input.inputValue()).toBe('https://eu.zoom.us/j/123?pwd=a');
 });
 
 test('a hidden field says what nobody can see in it', async () => {

@@ -259,38 +259,26 @@ test('whatever is done while all students are on their way, in the end the list 
   if (ticked.size) await page.getByText(`تم تحديد ${ticked.size}`).waitFor();
 });
 
-test('if the form is closed while it saves, the question about a known phone is still shown or reported', async () => {
+test('whoever closes the form while it saves is asked before its question about a known phone is lost', async () => {
   await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871' });
   const calls = await holdCalls(page, 'students.checkDuplicate');
   onTestFinished(calls.end);
   await open('/students');
-  const close = dialog.getByRole('button', { name: 'Close' });
-  async function sendAndClose() {
-    await add('يوسف طارق', '01225550871');
+  async function sendAndClose(name: string, phone: string) {
+    await add(name, phone);
     await expect.poll(() => calls.held.length).toBe(1);
-    await close.click();
-    await close.and(page.locator('[aria-busy=true]')).waitFor(); // the dialog waits for the save
-  }
-  async function answer() {
+    await dialog.getByRole('button', { name: 'Close' }).click();
     calls.letGo();
     await expect.poll(() => calls.held.length).toBe(1);
     calls.letGo();
   }
-  await sendAndClose();
-  await answer();
+  await sendAndClose('يوسف طارق', '01225550871');
+  await page.getByRole('alertdialog', { name: 'تخرج من غير حفظ؟' }).getByText('كمّل كتابة').click();
   await dialog.getByRole('article').filter({ hasText: 'مريم طارق' }).waitFor();
   expect(await dialog.getByLabel('الاسم بالكامل').inputValue()).toBe('يوسف طارق');
   await button('إلغاء').click();
 
-  await sendAndClose();
-  await dialog.waitFor({ state: 'detached' }); // closes even if the save gets no answer
-  await answer();
-  await page.getByText('اللي كتبته قبل ما تقفل متحفظش').waitFor();
-
-  await add('سيف حسام', '01115550871');
-  await expect.poll(() => calls.held.length).toBe(1);
-  await close.click();
-  await answer();
+  await sendAndClose('سيف حسام', '01115550871');
   await row('سيف حسام').waitFor();
   expect(await dialog.count()).toBe(0);
   expect(await stored('full_name')).toHaveLength(2);

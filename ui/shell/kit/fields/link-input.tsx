@@ -14,10 +14,13 @@ export function LinkInput({
 }: Omit<InputProps, 'type' | 'onPaste' | 'onBlur'>) {
   const typed = useTypedText({ ref, value, onChange, show: link => link, read: readLink });
 
-  /** Replaces the whole old address. */
+  /** Replaces the whole old address. Only a part, such as another host, can be pasted over a selected part. */
   function paste(event: ClipboardEvent<HTMLInputElement>) {
-    const link = findLink(event.clipboardData.getData('text'));
-    if (!link) return;
+    const { selectionStart, selectionEnd } = event.currentTarget;
+    const text = event.clipboardData.getData('text').trim();
+    const link = findLink(text);
+    const isPart = selectionStart !== selectionEnd && !/\s|:\/\//.test(text);
+    if (!link || isPart) return;
     event.preventDefault();
     typed.forget();
     onChange(link);
