@@ -98,6 +98,7 @@ test('a form that was left while it was saving does not close the next one', asy
   ground.database.pause();
   await dialog.getByRole('button', { name: 'حفظ' }).click();
   await dialog.getByRole('button', { name: 'Close' }).click();
+  await page.getByRole('button', { name: 'اخرج دلوقتي' }).click();
   await add.click();
   await name.fill('خريف 2026');
   ground.database.resume();
