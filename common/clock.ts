@@ -23,16 +23,8 @@ export function clockCorrection() {
   return correctionMs;
 }
 
-let onCorrected = (_ms: number) => {};
-
-export function whenClockIsCorrected(listener: typeof onCorrected) {
-  onCorrected = listener;
-}
-
 export function correctClock(ms: number) {
-  if (ms === correctionMs) return;
   correctionMs = ms;
-  onCorrected(ms);
 }
 
 /**

@@ -3,7 +3,7 @@ import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 import { uptime } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { setSteadyClock, whenClockIsCorrected } from '../common/clock.ts';
+import { setSteadyClock } from '../common/clock.ts';
 import { getPool, resetPool } from '../db/client.ts';
 import { bootWithinTimeout, startBackgroundWork } from './boot.ts';
 import type { AppWindow, KeyPress } from './desktop/index.ts';
@@ -14,7 +14,6 @@ import { desktop } from './lib/installation/desktop.ts';
 import { operationsDone } from './lib/under-way.ts';
 import type { Port } from './port.ts';
 import { type Server, startServer } from './server.ts';
-import { followWallClock } from './time-zone.ts';
 
 const root = join(import.meta.dirname, '..');
 const development = process.env.MORVELO_MODE === 'development';
@@ -35,7 +34,6 @@ export async function focusWindow() {
 
 export async function run(port: Port, { windowless }: { windowless: boolean }) {
   setSteadyClock(() => uptime() * 1000);
-  whenClockIsCorrected(ms => followWallClock(ms) && desktop.followTimeZone());
   // On many computers IPv6 doesn't work, and on a slow line the usual 250 ms aren't enough to connect.
   setDefaultResultOrder('ipv4first');
   setDefaultAutoSelectFamilyAttemptTimeout(2500);

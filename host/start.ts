@@ -55,6 +55,8 @@ async function openApplication() {
   if (!isFirst) process.exit(0);
 
   const windowless = isWindowless();
+  // Many computers are set to another time zone. A browser of the user's own would still follow that one.
+  if (!windowless) process.env.TZ ||= 'Africa/Cairo';
   const port = await openPort(join(desktop.userData, 'port'));
   if (!windowless) desktop.warmUp(port.blankPage);
   const { run } = await application();

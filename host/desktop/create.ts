@@ -6,7 +6,7 @@ import { createEncryption } from './encryption.ts';
 import type { Desktop } from './index.ts';
 import { acquireLock } from './lock.ts';
 import { openInBrowser, userDataFolder } from './system.ts';
-import { followTimeZone, openWindow, type ShellWindow } from './window.ts';
+import { openWindow, type ShellWindow } from './window.ts';
 
 interface DesktopOptions {
   name: string;
@@ -65,9 +65,6 @@ export function createDesktop(options: DesktopOptions): Desktop {
       return window;
     },
     isBrowserOutdated: async () => Boolean((await starting)?.isOutdated),
-    followTimeZone() {
-      starting?.then(followTimeZone).catch(() => {}); // `openWindow` sets it in a browser that starts later
-    },
     openExternal: openInBrowser,
     showNotification(notice) {
       window?.notify({ ...notice, icon: `data:image/png;base64,${readFileSync(options.icon, 'base64')}` });

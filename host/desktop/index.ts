@@ -21,8 +21,6 @@ export interface Desktop {
    */
   warmUp(blankPage: string): void;
   openWindow(options: WindowOptions): Promise<AppWindow>;
-  /** Gives the page the time zone in `process.env.TZ`; to be called when that has changed. */
-  followTimeZone(): void;
   /** Whether the browser is too old to show every page correctly. */
   isBrowserOutdated(): Promise<boolean>;
   /** Opens an http or https address in the user's default browser. */

@@ -9,7 +9,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { listen } from '../../local/stand-ins/listen.ts';
 import { type Browser, findBrowser, startBrowser } from './browser.ts';
 import type { WindowOptions } from './index.ts';
-import { followTimeZone, openWindow } from './window.ts';
+import { openWindow } from './window.ts';
 
 const PAGE = `<!doctype html>
 <a id="link" target="_blank" href="https://example.com/link">link</a>
@@ -67,18 +67,6 @@ async function evaluate(expression: string) {
   });
   return result.value;
 }
-
-test('the page goes by the time zone of its host', async () => {
-  const hour = 'new Date("2026-12-27T03:46Z").getHours()';
-  for (const [zone, shown] of [
-    ['America/Los_Angeles', 19],
-    ['Africa/Cairo', 5],
-  ] as const) {
-    vi.stubEnv('TZ', zone);
-    await followTimeZone(browser);
-    expect(await evaluate(hour)).toBe(shown);
-  }
-});
 
 test.each([
   ['location.href = "https://example.com/"', 'https://example.com/'],

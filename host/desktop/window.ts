@@ -147,15 +147,11 @@ async function keepRunningOnMac(browser: Browser, closed: Promise<void>, options
   });
 }
 
-/** The host's time zone can differ from the system's. */
-export const followTimeZone = ({ sendPage }: Browser) =>
-  attempt(sendPage('Emulation.setTimezoneOverride', { timezoneId: process.env.TZ ?? '' }));
-
 async function prepare(browser: Browser, { url, globals = {}, interceptKey }: WindowOptions) {
   const { send, sendPage } = browser;
   const { origin } = new URL(url);
   await Promise.all([
-    followTimeZone(browser),
+    attempt(sendPage('Emulation.setTimezoneOverride', { timezoneId: process.env.TZ ?? '' })),
     ...PERMISSIONS.map(name =>
       // Fails for permissions that an older browser doesn't know, and doesn't need.
       attempt(send('Browser.setPermission', { permission: { name }, setting: 'granted', origin })),
