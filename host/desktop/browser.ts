@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { accessSync, constants, readFileSync, realpathSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -14,8 +14,6 @@ const isLinux = process.platform === 'linux';
 const MIN_VERSION = 126;
 /** Long enough for the first start from a slow disk. Some browsers never answer. */
 const ANSWER_MS = 60_000;
-/** Written by a browser whose policy forbids remote debugging. It then never answers. */
-const FORBIDDEN = 'remote debugging is disallowed';
 
 export type Browser = Awaited<ReturnType<typeof startBrowser>>;
 
@@ -25,27 +23,18 @@ interface BrowserOptions {
   blankPage?: string;
 }
 
-/**
- * Starts a browser with a hidden blank window: the one that worked last time, else the first that answers and is new
- * enough. If all are too old, the first of them is used, since it still shows most pages.
- */
+/** Starts the first installed browser that answers, with a hidden blank window. */
 export async function startBrowser(options: BrowserOptions) {
   writePreferences(options.profile);
-  const browsers = requireBrowsers(options.profile);
-  let outdated: string | undefined;
-  const failures: unknown[] = [];
-  for (const executable of browsers) {
-    const browser = await launchPatiently(executable, options).catch(error => void failures.push(error));
-    if (!browser) continue;
-    if (!browser.isOutdated || browsers.length === 1) {
-      if (executable !== browsers[0]) keepChoice(options.profile, executable);
-      return browser;
+  let failure: unknown;
+  for (const executable of requireBrowsers()) {
+    try {
+      return await launchPatiently(executable, options);
+    } catch (error) {
+      failure ??= error;
     }
-    outdated ??= executable;
-    await browser.close();
   }
-  if (outdated) return launch(outdated, options);
-  throw failures[0];
+  throw failure;
 }
 
 /** Tries twice: if an update is pending, Chrome ends and starts its new version without our connection. */
@@ -61,7 +50,7 @@ async function launch(executable: string, { name, profile, blankPage = 'data:tex
     executable,
     [...browserFlags(name), `--app=${blankPage}`, `--user-data-dir=${profile}`],
     {
-      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       env: environmentForOthers(),
     },
   );
@@ -71,15 +60,12 @@ async function launch(executable: string, { name, profile, blankPage = 'data:tex
   });
   const pipe = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   let isSilent = false;
-  const giveUp = () => {
+  const patience = setTimeout(() => {
     isSilent = true;
     child.kill('SIGKILL');
-  };
-  const patience = setTimeout(giveUp, ANSWER_MS);
-  child.stderr?.on('data', text => String(text).includes(FORBIDDEN) && giveUp());
+  }, ANSWER_MS);
   const page = await Promise.race([ended, takePage(pipe).catch(() => ended)]);
   clearTimeout(patience);
-  child.stderr?.removeAllListeners('data').resume();
   if (isSilent) throw startError('BROWSER_SILENT', `${executable} did not answer`);
   if (!page) throw startError('BROWSER_ENDED', `${executable} ended before it showed a window`);
   const { sessionId, ...shown } = page;
@@ -153,10 +139,9 @@ export interface Target {
   targetInfo: { type: string; targetId: string };
 }
 
-function requireBrowsers(profile: string) {
+function requireBrowsers() {
   const browsers = findBrowsers();
-  const last = readChoice(profile);
-  if (browsers.length > 0) return browsers.sort((a, b) => Number(b === last) - Number(a === last));
+  if (browsers.length > 0) return browsers;
   throw startError(
     'NO_BROWSER',
     'Install Google Chrome, Microsoft Edge or Chromium: one of them shows the window',
@@ -165,24 +150,6 @@ function requireBrowsers(profile: string) {
 
 /** The code names the text in `errors.json` that the user is shown. */
 const startError = (code: string, message: string) => Object.assign(new Error(message), { code });
-
-const choiceFile = (profile: string) => join(profile, 'chosen-browser');
-
-function readChoice(profile: string) {
-  try {
-    return readFileSync(choiceFile(profile), 'utf8');
-  } catch {
-    return undefined;
-  }
-}
-
-function keepChoice(profile: string, executable: string) {
-  try {
-    writeFileSync(choiceFile(profile), executable);
-  } catch {
-    // The next start tries the browsers again.
-  }
-}
 
 export const findBrowser = () => findBrowsers()[0];
 

@@ -123,46 +123,25 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
-test.runIf(process.platform === 'linux')(
-  'a browser that never answers or is too old gives way to the next, which goes first from then on',
-  async () => {
-    const { PATH } = process.env;
-    const browser = findBrowser();
-    const started = join(folder, 'asked');
-    const add = (name: string, command: string) =>
-      writeFileSync(
-        join(folder, name),
-        `#!/bin/sh\necho ${name} >> '${started}'\nPATH='${PATH}' exec ${command}`,
-        {
-          mode: 0o755,
-        },
-      );
-    add('google-chrome', 'sleep 600');
-    add('microsoft-edge', `'${browser}' --user-agent=Chrome/125.0 "$@"`);
-    add('chromium', `'${browser}' "$@"`);
-    vi.stubEnv('PATH', folder);
-    vi.stubEnv('MORVELO_BROWSER', undefined);
-    onTestFinished(() => void vi.stubEnv('PATH', PATH).stubEnv('MORVELO_BROWSER', browser));
+test.runIf(process.platform === 'linux')('a browser that never answers gives way to the next', async () => {
+  const { PATH } = process.env;
+  const browser = findBrowser();
+  const asked = join(folder, 'asked');
+  const add = (name: string, script: string) =>
+    writeFileSync(join(folder, name), `#!/bin/sh\nPATH='${PATH}'\n${script}`, { mode: 0o755 });
+  add('google-chrome', `touch '${asked}'; exec sleep 600`);
+  add('chromium', `exec '${browser}' "$@"`);
+  vi.stubEnv('PATH', folder);
+  vi.stubEnv('MORVELO_BROWSER', undefined);
+  onTestFinished(() => void vi.stubEnv('PATH', PATH).stubEnv('MORVELO_BROWSER', browser));
 
-    vi.useFakeTimers({ toFake: ['setTimeout'] });
-    const starting = startBrowser({ name: 'Test', profile: join(folder, 'choice') });
-    await vi.waitUntil(() => existsSync(started), { timeout: 30_000 });
-    vi.advanceTimersByTime(60_000);
-    vi.useRealTimers();
-    const next = await starting;
-    expect(next.isOutdated).toBe(false);
-    await next.close();
-
-    await (await startBrowser({ name: 'Test', profile: join(folder, 'choice') })).close();
-    expect(readFileSync(started, 'utf8').split('\n')).toEqual([
-      'google-chrome',
-      'microsoft-edge',
-      'chromium',
-      'chromium',
-      '',
-    ]);
-  },
-);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const starting = startBrowser({ name: 'Test', profile: join(folder, 'choice') });
+  await vi.waitUntil(() => existsSync(asked), { timeout: 30_000 });
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  await (await starting).close();
+});
 
 test('on macOS the application goes on without its window, until it is wanted back or quit', async () => {
   const browser = await startBrowser({ name: 'Test', profile: join(folder, 'mac') });
