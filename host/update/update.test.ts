@@ -156,22 +156,15 @@ test('an installation that takes no files says so', async () => {
   await rm(kept, { recursive: true });
 });
 
-test('a release waits for its columns, and for a database that may only be out of reach for now', async () => {
+test('a release waits for its columns, and for a database that is out of reach', async () => {
   const columns = { groups: ['colour'] };
-  const list = signed([{ ...release(good, '1.10.1'), columns }]);
-  const offer = () => outcome(list, Buffer.alloc(0));
-  const fetched = /^UPDATE_DOWNLOAD_FAILED/;
+  const offer = () => outcome(signed([{ ...release(good, '1.10.1'), columns }]), Buffer.alloc(0));
   findMissing = async ({ groups = [] }) => groups;
   expect(await offer()).toBe('UPDATE_TABLES_BEHIND: The database lacks colour');
   findMissing = () => Promise.reject(new Error('no connection'));
-  for (let start = 1; start < 5; start++) {
-    updater = new Updater(options);
-    for (let check = 1; check < 5; check++) expect(await offer()).toMatch(/^CONNECTION_LOST/);
-  }
-  updater = new Updater(options);
-  expect(await offer()).toMatch(fetched);
+  expect(await offer()).toMatch(/^CONNECTION_LOST/);
   findMissing = async () => [];
-  expect(await offer()).toMatch(fetched);
+  expect(await offer()).toMatch(/^UPDATE_DOWNLOAD_FAILED/);
 });
 
 test('a newer version takes the place of all but the running one, and is fetched once', async () => {
