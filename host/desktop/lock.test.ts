@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -14,7 +14,6 @@ const PROGRAM = `
 test('one copy runs, hears of other launches, and its crash frees the way', async () => {
   const userData = mkdtempSync(join(tmpdir(), 'morvelo-lock-'));
   onTestFinished(() => rmSync(userData, { recursive: true }));
-  writeFileSync(join(userData, 'instance.lock'), 'damaged'.repeat(200)); // as after a power cut
 
   const copies = await Promise.all([1, 2, 3, 4].map(() => launch(userData)));
   const [holder, ...others] = copies.filter(copy => copy.runs);

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { rmSync, truncateSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -28,29 +28,15 @@ export async function acquireLock(userData: string, onSecondLaunch: () => void) 
   };
 }
 
-/** Null if the application already runs. */
-function openLock(file: string, isRepaired = false) {
+/** Null if the application already runs. The operating system releases the lock even if that process crashes. */
+function openLock(file: string) {
   const lock = new DatabaseSync(file);
   try {
-    if (lockFile(lock)) return lock;
-    lock.close();
-    return null;
+    lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a journal file couldn't be written to a full disk
+    return lock;
   } catch (error) {
     lock.close();
-    if (isRepaired) throw error;
-    // The file is damaged. It isn't removed, because a copy that starts at the same moment may have locked it.
-    truncateSync(file);
-    return openLock(file, true);
-  }
-}
-
-/** False if another process has the lock. The operating system releases it even if that process crashes. */
-function lockFile(file: DatabaseSync) {
-  try {
-    file.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a journal file couldn't be written to a full disk
-    return true;
-  } catch (error) {
-    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false;
+    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return null;
     throw error;
   }
 }
