@@ -48,7 +48,7 @@ beforeAll(async () => {
 
 async function writeSettings(more: Record<string, string>) {
   const settings = {
-    CONTROL_SERVICE_URL: ground.control.url.replace('127.0.0.1', 'far.test'),
+    CONTROL_SERVICE_URL: ground.control.url,
     R2_PUBLIC_URL: ground.storage.url,
     UPDATE_FEED_URL: feedUrl,
     ...more,

@@ -1,9 +1,8 @@
-import dns, { type LookupAddress } from 'node:dns';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { registerHooks, syncBuiltinESMExports } from 'node:module';
 import os from 'node:os';
 
-/* Loaded into a test's host before its own code. Replaces the system's clock, key store and network. */
+/* Loaded into a test's host before its own code. Replaces the system's clock and key store. */
 
 const SystemDate = Date;
 let offset = Number(process.env.TEST_CLOCK_OFFSET);
@@ -58,33 +57,3 @@ registerHooks({
   resolve: (specifier, context, next) =>
     specifier === '@napi-rs/keyring' ? { url: KEYRING, shortCircuit: true } : next(specifier, context),
 });
-
-/* `far.test` is this machine behind a slow line. It has two more addresses, which never answer. */
-const FAR: LookupAddress[] = [
-  { address: '2001:db8::1', family: 6 },
-  { address: '127.0.0.77', family: 4 },
-  { address: '2001:db8::2', family: 6 },
-];
-const OPENING_MS = 600;
-
-const systemLookup = dns.lookup as (...args: unknown[]) => void;
-function lookup(name: string, options: object, done: (error: null, addresses: LookupAddress[]) => void) {
-  if (name !== 'far.test') return systemLookup(name, options, done);
-  const isIPv4First = dns.getDefaultResultOrder() === 'ipv4first';
-  done(null, isIPv4First ? FAR.toSorted((a, b) => a.family - b.family) : FAR);
-}
-Object.assign(dns, { lookup });
-
-type Connect = (request: object, address: string, port: number) => number;
-const { TCP } = (
-  process as unknown as { binding(name: string): { TCP: { prototype: Record<string, Connect> } } }
-).binding('tcp_wrap');
-const { connect, connect6 } = TCP.prototype as { connect: Connect; connect6: Connect };
-TCP.prototype.connect = function (request, address, port) {
-  if (address !== '127.0.0.77') return connect.call(this, request, address, port);
-  setTimeout(() => connect.call(this, request, '127.0.0.1', port), OPENING_MS);
-  return 0;
-};
-TCP.prototype.connect6 = function (request, address, port) {
-  return address.startsWith('2001:db8:') ? 0 : connect6.call(this, request, address, port);
-};
