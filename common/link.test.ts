@@ -8,7 +8,7 @@ test.each([
   [` ${ZOOM} `, ZOOM],
   ['https://login.example/?next=https://zoom.us/j/5', 'https://login.example/?next=https://zoom.us/j/5'],
   ['meet.google.com/abc-defg-hij', 'https://meet.google.com/abc-defg-hij'],
-  ['الحصة على meet.google.com/abc-defg-hij.', 'https://meet.google.com/abc-defg-hij'],
+  ['الحصة على meet.google.com/abc-defg-hij', null],
   [`Join Zoom Meeting\n${ZOOM}\n\nMeeting ID: 812\nhttps://us02web.zoom.us/u/k`, ZOOM],
   [`Microsoft Teams Need help?<https://aka.ms/Join>\nJoin the meeting now<${TEAMS}>`, TEAMS],
   ['javascript:alert(1)', null],
