@@ -15,11 +15,7 @@ const tables = Object.values(schema).map(getTableConfig);
 /** Creates the tables, unless the database has some. Returns whether it did. */
 export function createSchema(connectionString: string) {
   return asOneTransaction(connectionString, async client => {
-    const isEmpty = async () => (await describe(client)).length === 0;
-    // Checked without the lock first: in a database that is in use, any login could hold it for ever.
-    if (!(await isEmpty())) return false;
-    await client.query('select pg_advisory_xact_lock(66)'); // if this runs twice at once, the second waits
-    if (!(await isEmpty())) return false;
+    if ((await describe(client)).length) return false;
     await client.query(definition());
     await shareCatalogue(client);
     return true;
@@ -116,8 +112,6 @@ export async function buildMissingIndexes(connectionString: string, tell = conso
   const client = new Client(connectionOptions(connectionString));
   await client.connect();
   try {
-    // Another program may be building an index. A second build in the same table can cause a deadlock.
-    if (await tellUnfinishedIndexes(client, tell)) return;
     const { missing } = await compareWithSchema(connectionString);
     for (const { definition } of missing.filter(part => INDEX.test(part.definition))) {
       tell(definition);
@@ -133,7 +127,7 @@ export async function buildMissingIndexes(connectionString: string, tell = conso
 
 /**
  * A build that is interrupted or finds duplicates leaves a useless index that slows every save. One that is still being
- * built looks the same, so a person has to decide. Returns whether there are any.
+ * built looks the same, so a person has to decide.
  */
 async function tellUnfinishedIndexes(client: Client, tell: typeof console.log) {
   const { rows } = await client.query(
@@ -143,7 +137,6 @@ async function tellUnfinishedIndexes(client: Client, tell: typeof console.log) {
   );
   if (rows.length) tell('Unfinished indexes. Unless they are being built now, drop them and run this again:');
   for (const { name } of rows) tell(`drop index concurrently ${name};`);
-  return rows.length > 0;
 }
 
 function without(parts: Part[], others: Part[]) {

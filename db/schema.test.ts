@@ -1,6 +1,6 @@
 import { eq, sql } from 'drizzle-orm';
 import type { PgTable } from 'drizzle-orm/pg-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startDatabase, type TestDatabase } from '../tests/support/database.ts';
 import { fillTables, type Row } from '../tests/support/fill.ts';
 import { schema } from './client.ts';
@@ -103,27 +103,6 @@ test('an older database gets the tables and columns that it lacks, with their ri
   expect(rows).toEqual([{ isConfined: true }]);
   await db.execute(sql`alter table groups add column name text not null default ''`);
   await db.execute(sql`alter table groups alter column name drop default`);
-});
-
-test('an index that another program is building stays', async () => {
-  const { db, url } = database;
-  await db.execute(sql`drop index idx_groups_branch`);
-  const others = openPool(url);
-  const desk = await others.take();
-  await desk.query('begin; update groups set capacity = 1'); // the index build waits for this
-  const built = others.query('create index concurrently idx_groups_branch on groups (branch_id)');
-  const findIndex = async () => {
-    const { rows } = await db.execute(sql`select indexrelid as id from pg_index where not indisvalid`);
-    return rows[0];
-  };
-  const index = await vi.waitUntil(findIndex, 30_000);
-  await buildMissingIndexes(url, () => {});
-  await desk.query('commit');
-  desk.release(false);
-  await built;
-  await others.end();
-  const { rows } = await db.execute(sql`select 'idx_groups_branch'::regclass::oid as id`);
-  expect(rows[0]).toEqual(index);
 });
 
 test('deleting a row finds the rows that refer to it by an index', async () => {
