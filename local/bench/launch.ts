@@ -16,12 +16,11 @@ export const launch: Measure = async ground => {
   const figures = await measureStart(host)
     .then(async near => ({ ...near, startFarMs: await measureFarStart(ground, host) }))
     .finally(display.stop);
-  const lines = [
+  return [
     `first page after launch: ${figures.startMs} ms (aim 1200; the browser alone: ${figures.browserStartMs})`,
     `the same with the database 50 ms away: ${figures.startFarMs} ms (aim 1100)`,
     `memory of all processes: ${figures.memoryMb} MB (aim 400)`,
   ];
-  return { figures, lines };
 };
 
 /** The real window, in which the user has signed in and chosen language and theme before. */

@@ -14,18 +14,12 @@ export const longList: Measure = async ground => {
   );
   const host = await startNearHost(ground);
   const [page] = await measurePages(ground, host, ['/semesters'], '777');
-  const figures = {
-    ...(await measureCalls(ground, host)),
-    openMs: page?.pageMs ?? 0,
-    semestersKeystrokeMs: page?.keystrokeMs ?? 0,
-  };
-  const { callMs, queryMs, rowsMs, queriedRowsMs, openMs, semestersKeystrokeMs } = figures;
-  const lines = [
+  const { callMs, queryMs, rowsMs, queriedRowsMs } = await measureCalls(ground, host);
+  return [
     `small call: ${callMs} ms (the same query without the host: ${queryMs}; aim: 0.5 apart)`,
     `reply of ${SEMESTERS} rows: ${rowsMs} ms (the same query without the host: ${queriedRowsMs})`,
-    `page of ${SEMESTERS} semesters: ${openMs} ms (aim 400), a keystroke in its search ${semestersKeystrokeMs} ms (aim 50)`,
+    `page of ${SEMESTERS} semesters: ${page?.pageMs} ms (aim 400), a keystroke in its search ${page?.keystrokeMs} ms (aim 50)`,
   ];
-  return { figures, lines };
 };
 
 async function measureCalls({ database: { query } }: Ground, host: Host) {

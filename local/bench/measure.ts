@@ -1,7 +1,7 @@
 import type { Ground } from '../../tests/support/ground.ts';
 
-/** Returns the figures, and the lines that show them beside their aims. */
-export type Measure = (ground: Ground) => Promise<{ figures: Record<string, number>; lines: string[] }>;
+/** Returns lines with the figures beside their aims. */
+export type Measure = (ground: Ground) => Promise<string[]>;
 
 /** Signed in as the owner, and connected to the database without the relay, which would slow it down. */
 export async function startNearHost(ground: Ground, env: Record<string, string> = {}) {

@@ -16,20 +16,22 @@ export const pages: Measure = async ground => {
   ground.database.delay(50);
   const far = await measurePages(ground, farHost, paths);
 
-  const figures = {
-    slowestPageMs: Math.max(...near.map(({ pageMs }) => pageMs)),
-    slowestFarPageMs: Math.max(...far.map(({ pageMs }) => pageMs)),
-    keystrokeMs: Math.max(...near.map(({ keystrokeMs }) => keystrokeMs ?? 0)),
-  };
+  const slowest = (times: (number | undefined)[]) => Math.max(...times.map(ms => ms ?? 0));
   const row = (name: string, ...cells: (string | number | undefined)[]) =>
     name.padEnd(24) + cells.map(cell => String(cell ?? '').padStart(11)).join('');
-  const lines = [
+  return [
     row('large centre, in ms', 'page', 'its calls', 'far page', 'its calls', 'keystroke'),
     ...near.map(({ path, pageMs, callsMs, keystrokeMs }, i) =>
       row(routeOf(path), pageMs, callsMs, far[i]?.pageMs, far[i]?.callsMs, keystrokeMs),
     ),
-    row('slowest', figures.slowestPageMs, '', figures.slowestFarPageMs, '', figures.keystrokeMs),
+    row(
+      'slowest',
+      slowest(near.map(({ pageMs }) => pageMs)),
+      '',
+      slowest(far.map(({ pageMs }) => pageMs)),
+      '',
+      slowest(near.map(({ keystrokeMs }) => keystrokeMs)),
+    ),
     row('aim', 600, '', 1000, '', 50),
   ];
-  return { figures, lines };
 };

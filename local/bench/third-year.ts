@@ -59,14 +59,12 @@ async function measureWaits(ground: Ground) {
 
   await visit(page, '/attendance');
   const rollCallFarMs = await timeRollCall(page, group.name, student.fullName);
-  const figures = { requestsFarMs, approvedFarMs: middle(approvals), rollCallFarMs };
-  const lines = [
+  return [
     'a centre in its third year, at 8 Mbit/s and 50 ms away',
     `from the sidebar to the first pending request: ${requestsFarMs} ms (aim 3000)`,
-    `from "approve" until the list is true again: ${figures.approvedFarMs} ms (aim 2000), ${Math.round(bytes / 1000)} kB`,
+    `from "approve" until the list is true again: ${middle(approvals)} ms (aim 2000), ${Math.round(bytes / 1000)} kB`,
     `from "start" to the roll: ${rollCallFarMs} ms (aim 2000)`,
   ];
-  return { figures, lines };
 }
 
 async function timeRollCall(page: Page, group: string, student: string) {
@@ -81,7 +79,7 @@ async function timeRollCall(page: Page, group: string, student: string) {
 }
 
 /** As many rows as a large centre has in its third year, among them 60,000 sales. */
-export async function fillThreeYears({ database: { db, query } }: Ground) {
+async function fillThreeYears({ database: { db, query } }: Ground) {
   await fillCentre(db, ALPHA, 'large');
   const upTo = (table: string, count: number) =>
     `generate_series(1, ${count} - (select count(*)::int from ${table} where tenant_id = '${ALPHA}')) n`;

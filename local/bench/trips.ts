@@ -15,7 +15,7 @@ export const trips: Measure = async ground => {
 
   const student = () => make.student();
   const saves = {
-    tripsApprove: {
+    approve: {
       aim: 10,
       async prepare() {
         const { id } = await make.row(schema.bookingRequests, {
@@ -26,7 +26,7 @@ export const trips: Measure = async ground => {
         return () => api.bookingRequests.approve(id);
       },
     },
-    tripsCancelLesson: {
+    cancelLesson: {
       aim: 4,
       async prepare() {
         const { groupId } = await make.enrolment();
@@ -34,7 +34,7 @@ export const trips: Measure = async ground => {
         return () => api.lessons.cancel({ ...lesson, originalEndTime: '17:30' });
       },
     },
-    tripsSell: {
+    sell: {
       aim: 6,
       async prepare() {
         const product = await make.row(schema.products, { name: 'مذكرة', price: '50', currentStock: 9 });
@@ -42,14 +42,14 @@ export const trips: Measure = async ground => {
         return () => api.inventory.sell({ productId: product.id, studentId, qty: 1 });
       },
     },
-    tripsEnrol: {
+    enrol: {
       aim: 5,
       async prepare() {
         const [{ id: groupId }, { id: studentId }] = [await make.group(), await student()];
         return () => api.subscriptions.create({ groupId, studentId });
       },
     },
-    tripsPay: {
+    pay: {
       aim: 6,
       async prepare() {
         const name = crypto.randomUUID();
@@ -60,7 +60,7 @@ export const trips: Measure = async ground => {
         return () => api.memberships.assignTier({ tierId: tier.id, studentId, payment });
       },
     },
-    tripsCheckIn: {
+    checkIn: {
       aim: 3,
       async prepare() {
         const { groupId, studentId } = await make.enrolment();
@@ -70,7 +70,6 @@ export const trips: Measure = async ground => {
     },
   };
 
-  const figures: Record<string, number> = {};
   const lines = ['round trips of a save'];
   for (const [name, { aim, prepare }] of Object.entries(saves)) {
     async function measure(roundTripMs: number) {
@@ -85,8 +84,8 @@ export const trips: Measure = async ground => {
     }
     // The difference between two delays leaves out everything that isn't a round trip.
     const [near, far] = [await measure(NEAR_MS), await measure(FAR_MS)];
-    figures[name] = Number(((far - near) / (FAR_MS - NEAR_MS)).toFixed(1));
-    lines.push(`${name.padEnd(24)}${figures[name]} (aim ${aim})`);
+    const count = ((far - near) / (FAR_MS - NEAR_MS)).toFixed(1);
+    lines.push(`${name.padEnd(24)}${count} (aim ${aim})`);
   }
-  return { figures, lines };
+  return lines;
 };
