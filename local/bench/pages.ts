@@ -16,21 +16,12 @@ export const pages: Measure = async ground => {
   ground.database.delay(50);
   const far = await measurePages(ground, farHost, paths);
 
-  const slowest = (times: (number | undefined)[]) => Math.max(...times.map(ms => ms ?? 0));
   const row = (name: string, ...cells: (string | number | undefined)[]) =>
     name.padEnd(24) + cells.map(cell => String(cell ?? '').padStart(11)).join('');
   return [
     row('large centre, in ms', 'page', 'its calls', 'far page', 'its calls', 'keystroke'),
     ...near.map(({ path, pageMs, callsMs, keystrokeMs }, i) =>
       row(routeOf(path), pageMs, callsMs, far[i]?.pageMs, far[i]?.callsMs, keystrokeMs),
-    ),
-    row(
-      'slowest',
-      slowest(near.map(({ pageMs }) => pageMs)),
-      '',
-      slowest(far.map(({ pageMs }) => pageMs)),
-      '',
-      slowest(near.map(({ keystrokeMs }) => keystrokeMs)),
     ),
     row('aim', 600, '', 1000, '', 50),
   ];
