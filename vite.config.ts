@@ -12,7 +12,7 @@ const hostSettings: Plugin = {
   ],
 };
 
-/** Who takes one piece from the `index.ts` of a family or of the kit gets that piece, and not all beside it. */
+/** Importing one thing from the `index.ts` of the kit or of a family of pages doesn't load the rest of its folder. */
 const onlyWhatIsUsed: Plugin = {
   name: 'only-what-is-used',
   apply: 'build',
@@ -22,19 +22,9 @@ const onlyWhatIsUsed: Plugin = {
   },
 };
 
-/** Each formula font is there in three formats, of which every browser that can show the window takes the first. */
-const smallestFonts: Plugin = {
-  name: 'smallest-fonts',
-  enforce: 'pre',
-  transform: {
-    filter: { id: /katex\.min\.css/ },
-    handler: code => code.replace(/,url\([^)]+\.(woff|ttf)\) format\("\w+"\)/g, ''),
-  },
-};
-
 export default defineConfig({
   root: 'ui',
-  plugins: [react(), tailwindcss(), hostSettings, onlyWhatIsUsed, smallestFonts],
+  plugins: [react(), tailwindcss(), hostSettings, onlyWhatIsUsed],
   build: {
     outDir: '../dist/ui',
     emptyOutDir: true,
