@@ -16,17 +16,12 @@ import { previousVersion } from './update/versions.ts';
  */
 export async function endFailedStart(error: NodeJS.ErrnoException, { windowless }: { windowless: boolean }) {
   const details = `${now().toISOString()}, version ${manifest.version}\n${error.stack}\n`;
+  const file = join(desktop?.userData ?? tmpdir(), 'start-failure.txt');
   let cause = error;
-  let file = '';
-  for (const folder of [desktop?.userData, tmpdir()]) {
-    if (!folder) continue;
-    file = join(folder, 'start-failure.txt');
-    try {
-      writeFileSync(file, details);
-      break;
-    } catch (refusal) {
-      cause = refusal as Error; // the likely cause: the browser can't write its files either
-    }
+  try {
+    writeFileSync(file, details);
+  } catch (refusal) {
+    cause = refusal as Error; // the likely cause: the browser can't write its files either
   }
   await desktop?.close(); // so that the application can be started again while the message is open
   const key = textKeyOf(cause);

@@ -48,32 +48,26 @@ const OPENERS: Record<string, string[]> = {
 
 /** Shows a message box of the system, and waits until it is closed. */
 export async function showMessage(title: string, text: string) {
-  for (const [command = '', ...args] of messageBoxes(title, text)) {
-    const box = spawn(command, args, {
-      stdio: 'ignore',
-      env: { ...environmentForOthers(), MESSAGE_TITLE: title, MESSAGE_TEXT: text },
-    });
-    const [code] = await once(box, 'exit').catch(() => [127]); // not installed
-    if (code <= 1) return; // 1: closed without pressing its button
-  }
+  const [command = '', ...args] = messageBox(title, text);
+  const box = spawn(command, args, {
+    stdio: 'ignore',
+    env: { ...environmentForOthers(), MESSAGE_TITLE: title, MESSAGE_TEXT: text },
+  });
+  await once(box, 'exit').catch(() => {}); // zenity may not be installed
 }
 
-function messageBoxes(title: string, text: string) {
+function messageBox(title: string, text: string) {
   if (process.platform === 'win32') {
     // Texts in the environment need no quoting. 4112: an error icon, in front of all windows.
     const popup =
       '(New-Object -ComObject WScript.Shell).Popup($env:MESSAGE_TEXT, 0, $env:MESSAGE_TITLE, 4112)';
-    return [['powershell.exe', '-NoProfile', '-WindowStyle', 'Hidden', '-Command', popup]];
+    return ['powershell.exe', '-NoProfile', '-WindowStyle', 'Hidden', '-Command', popup];
   }
   if (process.platform === 'darwin') {
     const alert = 'display alert (item 1 of argv) message (item 2 of argv) as critical';
-    return [['osascript', '-e', 'on run argv', '-e', alert, '-e', 'end run', title, text]];
+    return ['osascript', '-e', 'on run argv', '-e', alert, '-e', 'end run', title, text];
   }
-  return [
-    ['zenity', '--error', '--no-markup', `--title=${title}`, `--text=${text}`],
-    ['kdialog', '--title', title, '--error', text],
-    ['notify-send', title, text],
-  ];
+  return ['zenity', '--error', '--no-markup', `--title=${title}`, `--text=${text}`];
 }
 
 /** The key store's library needs the C++ runtime, which a new Windows doesn't have. */
