@@ -1,17 +1,17 @@
-import type { Browser, Keyboard, Locator, Page } from 'playwright-core';
+import type { Browser, JSHandle, Keyboard, Locator, Page } from 'playwright-core';
 
 type Hands = Pick<Locator, 'fill' | 'click' | 'press'>;
 
 /**
- * Makes Playwright work like a person: `fill` clicks the field and types, and Enter and the space bar are only pressed
- * after the user had time to see a dialog or menu.
+ * Makes Playwright work like a person: `fill` clicks the field and types, and a click, Enter or the space bar is pressed
+ * again if it was ignored, as everything ignores presses that has just opened.
  */
 export async function giveHands(browser: Browser) {
   const page = await browser.newPage();
   const locator: Hands = Object.getPrototypeOf(page.locator('body'));
-  const keyboard: Pick<Keyboard, 'press' | 'down'> = Object.getPrototypeOf(page.keyboard);
+  const keyboard: Pick<Keyboard, 'press'> = Object.getPrototypeOf(page.keyboard);
   await page.close();
-  const script = { fill: locator.fill, click: locator.click };
+  const script = { fill: locator.fill, click: locator.click, press: keyboard.press };
 
   locator.fill = async function (this: Locator, value, options) {
     const field = await this.evaluate(kindOfField, undefined, options);
@@ -25,13 +25,9 @@ export async function giveHands(browser: Browser) {
   };
 
   locator.click = async function (this: Locator, options) {
-    const heard = await this.evaluateHandle(listen, undefined, options);
-    do await script.click.call(this, options);
-    while (
-      // Something that has just opened ignores presses, so users press again.
-      !options?.trial &&
-      !(await heard.evaluate(({ isPressed }) => isPressed).catch(() => true))
-    );
+    const click = () => script.click.call(this, options);
+    if (options?.trial) return click();
+    await untilHeard(await this.evaluateHandle(listen, 'pointerdown', options), click);
   };
 
   locator.press = async function (this: Locator, key, options) {
@@ -39,29 +35,29 @@ export async function giveHands(browser: Browser) {
     return this.page().keyboard.press(key, options);
   };
 
-  for (const way of ['press', 'down'] as const) {
-    const use = keyboard[way];
-    keyboard[way] = async function (this: Keyboard & { _page?: Page }, key: string, options?: object) {
-      if (['Enter', ' ', 'Space'].includes(key)) await this._page?.evaluate(untilSeen);
-      return use.call(this, key, options);
-    };
-  }
+  keyboard.press = async function (this: Keyboard & { _page: Page }, key, options) {
+    const press = () => script.press.call(this, key, options);
+    if (!['Enter', ' ', 'Space'].includes(key)) return press();
+    const root = this._page.locator(':root');
+    await untilHeard(await root.evaluateHandle(listen, 'keydown'), press);
+  };
 }
 
-function listen({ ownerDocument }: Element) {
+type Heard = { isPressed: boolean };
+
+function listen({ ownerDocument }: Element, type: string): Heard {
   const heard = { isPressed: false };
   const hear = () => {
     heard.isPressed = true;
   };
-  ownerDocument.addEventListener('pointerdown', hear, { capture: true, once: true });
+  ownerDocument.addEventListener(type, hear, { capture: true, once: true });
   return heard;
 }
 
-/** In a text field Enter is pressed at once. In a dialog or menu the user first reads what it says. */
-export function untilSeen() {
-  const isText = document.activeElement?.matches('textarea, input:not([type=checkbox], [type=radio])');
-  const layer = document.querySelector('.dialog, .floating');
-  return isText || !layer || new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve, 300)));
+/** A press that loads another page counts as heard. */
+async function untilHeard(heard: JSHandle<Heard>, press: () => Promise<void>) {
+  do await press();
+  while (!(await heard.evaluate(({ isPressed }) => isPressed).catch(() => true)));
 }
 
 /** Longer texts are pasted. */

@@ -1,7 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { startGallery } from '../../tests/support/gallery.ts';
-import { untilSeen } from '../../tests/support/hands.ts';
 
 const { page, open } = await startGallery();
 beforeEach(() => open());
@@ -176,7 +175,7 @@ test.each([
     return clicks;
   });
   await page.mouse.move(x + width / 2, y + height / 2, { steps: 3 });
-  await page.evaluate(untilSeen);
+  await page.keyboard.press('ArrowDown'); // who moves through the list has seen it
   for (let press = 0; press < presses; press++) {
     await page.mouse.click(x + width / 2, y + height / 2);
     await page.locator('.menu').waitFor({ state: 'detached' });
@@ -492,6 +491,7 @@ test('a form is not sent while one of its fields is not read', async () => {
 
 test('a key that is held answers no question', async () => {
   await button('قائمة').click();
+  await page.keyboard.press('ArrowDown'); // who moves through the menu has seen it
   await page.getByRole('menuitem', { name: 'حذف' }).focus();
   for (const _ of ['pressed', 'held']) {
     await page.keyboard.down('Enter');
