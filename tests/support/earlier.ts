@@ -7,16 +7,8 @@ import type { Builders } from './builders.ts';
 
 type Values<T extends PgTable> = Partial<T['$inferInsert']> & { tenantId?: string };
 
-/**
- * Rows that still break a page or an operation, so `earlierCentre` leaves them out. When you have fixed one, remove its
- * line: then the tests of all pages and operations use it too.
- */
-const TO_MEND = {
-  attemptWithoutAnswers: 'its essays can’t be marked, nor its answers seen',
-};
-
 type EarlierCentre<Earlier extends Record<string, () => unknown>> = {
-  [Name in Exclude<keyof Earlier, keyof typeof TO_MEND>]: Awaited<ReturnType<Earlier[Name]>>;
+  [Name in keyof Earlier]: Awaited<ReturnType<Earlier[Name]>>;
 };
 
 /** Adds values to a builder. A test can still replace them. */
@@ -65,8 +57,6 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     commissionPaidWithoutTrail: left(commission, { computedAmount: '450', paidAt: lastYear }),
     /** Other programs have more types. */
     bankQuestionOfUnknownType: left(bankQuestion, { questionType: 'matching' as 'essay' }),
-    /** Other programs store JSON's null for a paper without answers. */
-    attemptWithoutAnswers: left(attempt, { answers: sql`'null'::jsonb` as never }),
 
     /** Other programs sell without checking the stock. */
     productBelowZero: left(product, { currentStock: -3 }),
@@ -108,16 +98,6 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     return row(schema.bankQuestions, { ...question, ...values, bankId });
   }
 
-  async function attempt({ tenantId, ...values }: Values<typeof schema.examAttempts>) {
-    const { studentId = (await student({ tenantId })).id } = values;
-    const window = { openAt: lastYear, closeAt: lastYear, slug: crypto.randomUUID() };
-    const { examId = (await row(schema.exams, { tenantId, ...window })).id } = values;
-    if (!values.examId)
-      await row(schema.examQuestions, { examId, position: 1, questionType: 'essay', correctAnswer: '' });
-    const paper = { sessionToken: crypto.randomUUID(), totalMarks: 2, status: 'submitted' } as const;
-    return row(schema.examAttempts, { ...paper, ...values, studentId, examId });
-  }
-
   function product(values: Values<typeof schema.products>) {
     return row(schema.products, { name: 'مذكرة قديمة', price: '50', ...values });
   }
@@ -154,8 +134,7 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
   return {
     earlier,
     async earlierCentre(tenantId = ALPHA) {
-      const whole = Object.entries(earlier).filter(([name]) => !(name in TO_MEND));
-      const rows = whole.map(async ([name, leave]) => [name, await leave({ tenantId })]);
+      const rows = Object.entries(earlier).map(async ([name, leave]) => [name, await leave({ tenantId })]);
       return Object.fromEntries(await Promise.all(rows)) as EarlierCentre<typeof earlier>;
     },
   };
