@@ -1,7 +1,14 @@
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
+import type { Page } from 'playwright-core';
+import { takeNotes } from '../tests/support/failures.ts';
+import { startGround, type WindowOptions } from '../tests/support/ground.ts';
 import { DATA } from './machine/data.ts';
-import { inStudio, type StudioOptions, type View } from './studio.ts';
+import { fillCentre } from './sample/centre.ts';
+import type { Size } from './sample/context.ts';
+import { ALPHA } from './sample/index.ts';
 
 const USAGE = `npm run shots -- /semesters /groups [--language ar,en] [--theme dark,light] [--width 1440,720]
   [--height 900] [--wording academic] [--centre empty|large] [--user staff@alpha.test|nobody] [--out folder]`;
@@ -26,28 +33,59 @@ if (values.help || paths.length === 0) {
   process.exit(values.help ? 0 : 1);
 }
 
-const { centre, wording } = values;
-const user = values.user === 'nobody' ? null : values.user;
-const views = values.language
-  .split(',')
-  .flatMap(language =>
-    values.theme
-      .split(',')
-      .flatMap(theme =>
-        values.width
-          .split(',')
-          .map(width => ({ language, theme, width: Number(width), height: Number(values.height) }) as View),
-      ),
-  );
+const QUIET_MS = 500;
+const LONGEST_WAIT_MS = 15_000;
 
-await inStudio({ centre, wording, user } as StudioOptions, async ({ open, shoot }) => {
+const { centre, wording, user, out } = values;
+const languages = values.language.split(',') as WindowOptions['language'][];
+const themes = values.theme.split(',') as WindowOptions['theme'][];
+const widths = values.width.split(',').map(Number);
+const views = languages.flatMap(language =>
+  themes.flatMap(theme => widths.map(width => ({ language, theme, width }))),
+);
+
+const ground = await startGround({ ownLogins: true });
+try {
+  const host = await startHost();
+  await mkdir(out, { recursive: true });
   for (const path of paths) {
     const route = path.match(/\w+/g)?.join('-') ?? 'home';
-    for (const view of views) {
-      const page = await open(path, view);
-      const name = [route, centre, wording, view.language, view.theme, view.width].join('-');
-      await shoot(page, join(values.out, `${name}.png`));
+    for (const { language, theme, width } of views) {
+      const page = await ground.openWindow(host, { path, language, theme });
+      await page.setViewportSize({ width, height: Number(values.height) });
+      await page.locator('#root *').first().waitFor({ state: 'attached' });
+      await untilStill(page);
+      const file = join(out, `${[route, centre, wording, language, theme, width].join('-')}.png`);
+      await page.screenshot({ path: file });
+      console.log(takeNotes() + file); // after any errors of the host and the page
       await page.context().close();
     }
   }
-});
+} finally {
+  await ground.stop();
+}
+
+async function startHost() {
+  if (centre !== 'empty') {
+    await fillCentre(ground.database.db, ALPHA, centre as Size);
+    await ground.pointAtStandIns();
+  }
+  await ground.database.query('update tenants set vertical = $1', [wording]);
+  const host = await ground.startHost({ env: { TENANT_ID: ALPHA } });
+  // Also needed without a user: the first sign-in gives the installation access to the database.
+  await host.signIn(user === 'nobody' ? 'owner@alpha.test' : user);
+  if (user === 'nobody') await host.api.auth.signOut();
+  takeNotes();
+  return host;
+}
+
+/** Waits until nothing is loading and the page no longer changes, but not forever. */
+async function untilStill(page: Page) {
+  let before = '';
+  for (let waited = 0; waited < LONGEST_WAIT_MS; waited += QUIET_MS) {
+    const now = await page.content();
+    if (now === before && !now.includes('aria-busy="true"')) return;
+    before = now;
+    await sleep(QUIET_MS);
+  }
+}
