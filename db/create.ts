@@ -7,7 +7,7 @@ import { asOneTransaction, connectionOptions } from './connection.ts';
 import { dialect } from './handle.ts';
 import { createRoles, describeAbsent, findMissingRights } from './roles.ts';
 import * as schema from './schema/index.ts';
-import { findUnknownPermissions, shareCatalogue } from './shared-catalogue.ts';
+import { shareCatalogue } from './shared-catalogue.ts';
 import { closePublicSchema } from './shared-schema.ts';
 
 const tables = Object.values(schema).map(getTableConfig);
@@ -240,21 +240,12 @@ async function bringUpToDate(url: string) {
   }
   if (!(await attempt(() => addMissingTables(url)))) process.exitCode = 1;
   await attempt(() => buildMissingIndexes(url));
-  await attempt(() => fillPermissions(url));
+  await attempt(() => asOneTransaction(url, shareCatalogue));
   const { missing, unknown } = await compareWithSchema(url);
   for (const { table, definition } of missing) console.log(`Missing in ${table}: ${definition}`);
   for (const { table, definition } of unknown) console.log(`Unknown in ${table}: ${definition}`);
   if (missing.length) process.exitCode = 1;
   if (!process.exitCode) console.log('The schema is there already.');
-}
-
-async function fillPermissions(url: string) {
-  console.log('Filling the table of permissions');
-  await asOneTransaction(url, shareCatalogue);
-  const keys = await asOneTransaction(url, findUnknownPermissions);
-  const some = JSON.stringify(keys.slice(0, 9));
-  if (keys.length)
-    console.log(`Unknown in permissions, for every owner to see: ${keys.length}, such as ${some}`);
 }
 
 async function fail(url: string, error: unknown) {

@@ -1,6 +1,6 @@
 import { type Client, escapeLiteral } from 'pg';
 import { TENANT_LOGIN_PREFIX } from './logins.ts';
-import { LEGACY_KEY_MAP, PERMISSION_CATALOG } from './permission-catalog.ts';
+import { PERMISSION_CATALOG } from './permission-catalog.ts';
 
 const list = (texts: string[]) => texts.map(escapeLiteral).join(', ');
 
@@ -24,13 +24,4 @@ const SHARED = `
 export async function shareCatalogue(client: Client) {
   // While this waits for the table, the permission checks of all desks wait too.
   await client.query(`set local lock_timeout = '5s'; ${SHARED}`);
-}
-
-/** Keys that no version of this application has used: another program or a centre has added them. */
-export async function findUnknownPermissions(client: Client) {
-  const known = [...PERMISSION_CATALOG.map(({ key }) => key), ...Object.keys(LEGACY_KEY_MAP)];
-  const { rows } = await client.query<{ key: string }>('select key from permissions where key <> all ($1)', [
-    known,
-  ]);
-  return rows.map(({ key }) => key);
 }

@@ -78,9 +78,6 @@ test('functions of the shared login are left for the maker to check, and its tab
     stderr: expect.stringContaining('function public.touch()'),
   });
   await db.execute('alter function touch owner to current_user');
-  await db.execute(`insert into permissions (key, label, category) values ('x.y', 'Call me', 'core')`);
-  const { stdout } = await runCreate(url);
-  expect(stdout).toContain('such as ["x.y"]');
-  expect(stdout).toContain('The schema is there already.');
+  expect((await runCreate(url)).stdout).toContain('The schema is there already.');
   await db.execute('drop trigger touched on students; drop table pages');
 });
