@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { hasDisplay } from './system.ts';
 
@@ -40,6 +40,8 @@ const FLAGS = [
   '--password-store=basic',
   '--use-mock-keychain',
 ];
+/** Starts faster: no software driver is loaded, and no separate process for drawing is started. */
+const WITHOUT_GRAPHICS_DEVICE = ['--disable-gpu', '--in-process-gpu', '--no-unsandboxed-zygote'];
 /** Otherwise the browser may restart itself, for example without administrator rights, and we lose the pipe to it. */
 const ON_WINDOWS = ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate'];
 
@@ -51,6 +53,7 @@ export function browserFlags(name: string) {
   if (process.platform === 'win32') flags.push(...ON_WINDOWS);
   // Runs the browser's network code without a process of its own, which macOS needs as a sandbox.
   if (process.platform !== 'darwin') flags.push('--enable-features=NetworkServiceInProcess2');
+  if (process.platform === 'linux' && !existsSync('/dev/dri')) flags.push(...WITHOUT_GRAPHICS_DEVICE);
   // The browser's sandbox doesn't work as root. `--test-type` hides the warning about that.
   if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
   return flags;
