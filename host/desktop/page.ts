@@ -57,6 +57,22 @@ export function guardPage(keyRules: KeyRule[]) {
   // Only hides the browser's menu: the page's own menus open before.
   addEventListener('contextmenu', event => event.preventDefault());
 
+  // The browser shows the address of the link under the pointer in a corner of the window. To prevent that, the link
+  // loses its address until a key or a click needs it.
+  let restoreAddress = () => {};
+  addEventListener('mouseover', ({ target }) => {
+    const link = (target as Element).closest<HTMLAnchorElement>('a[href^="#"], a[href][download]');
+    if (!link) return;
+    const address = link.getAttribute('href') as string;
+    Object.assign(link, { role: link.role ?? 'link', tabIndex: link.tabIndex });
+    link.style.cursor = 'pointer';
+    link.removeAttribute('href');
+    restoreAddress = () => link.href || link.setAttribute('href', address);
+  });
+  addEventListener('mouseout', () => restoreAddress());
+  addEventListener('keydown', () => restoreAddress(), true);
+  addEventListener('click', event => event.defaultPrevented || restoreAddress());
+
   window.open = url => {
     tell({ refused: new URL(url ?? '', document.baseURI).href });
     return null;

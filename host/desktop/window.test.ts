@@ -13,6 +13,7 @@ import { openWindow } from './window.ts';
 
 const PAGE = `<!doctype html>
 <a id="link" target="_blank" href="https://example.com/link">link</a>
+<a id="inner" href="#/students" style="position: fixed; inset: 0">inner</a>
 <script>
   const keys = [];
   addEventListener('keydown', event => keys.push(event.key));
@@ -97,6 +98,15 @@ test('the page gets every key but those that are kept from it', async () => {
   for (const press of presses)
     await browser.sendPage('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press });
   expect(await evaluate('keys')).toEqual(['r', 's']);
+});
+
+test("a link under the pointer has no address for the window's corner, and still leads to its page", async () => {
+  const mouse = (type: string, more = {}) =>
+    browser.sendPage('Input.dispatchMouseEvent', { type, x: 50, y: 50, ...more });
+  await mouse('mouseMoved');
+  await expect.poll(() => evaluate('[inner.href, inner.role, inner.tabIndex]')).toEqual(['', 'link', 0]);
+  for (const type of ['mousePressed', 'mouseReleased']) await mouse(type, { button: 'left', clickCount: 1 });
+  await expect.poll(() => evaluate('location.hash')).toBe('#/students');
 });
 
 test.runIf(process.platform === 'linux')(
