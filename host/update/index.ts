@@ -8,7 +8,7 @@ import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { createZstdDecompress } from 'node:zlib';
-import { readText, replaceFile, retryWhileInUse } from '../files.ts';
+import { readText, removeFile, replaceFile, retryWhileInUse } from '../files.ts';
 import { LAUNCH_ENVIRONMENT, PROGRAM, TRIAL } from '../launch.ts';
 import {
   type Columns,
@@ -57,6 +57,9 @@ interface UpdaterEvents {
 /** With the streams' usual small buffers, a busy computer takes three times as long. */
 const PIECE = 1024 * 1024;
 
+/** After so many starts in a row without a database, an update is installed unchecked: see `#findMissing`. */
+const UNANSWERED_STARTS = 5;
+
 /** Long, because virus scanners can delay a program's first start by half a minute. */
 const TRIAL_MS = 180_000;
 
@@ -72,6 +75,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   #ready: Release | null = null;
   #downloading: Promise<void> | null = null;
   #restart = false;
+  #isUnanswered = false;
 
   constructor(options: UpdaterOptions) {
     super();
@@ -149,11 +153,28 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   async #assertWelcome({ version, columns = {} }: Release) {
     // If the user asks for the update himself, it is tried again: the reason may be gone.
     if (this.autoDownload && hasFailed(this.#options.installation, version)) throw unfit();
-    const missing = await this.#options.findMissing(columns).catch(cause => {
-      throw new UpdateError('CONNECTION_LOST', 'The database cannot be asked whether it is ready', { cause });
-    });
+    const missing = await this.#findMissing(columns);
     if (missing.length > 0)
       throw new UpdateError('UPDATE_TABLES_BEHIND', `The database lacks ${missing.join(', ')}`);
+  }
+
+  /**
+   * Without a database, the update waits. After several such starts it is installed unchecked, because the installed
+   * version itself may be unable to connect.
+   */
+  async #findMissing(columns: Columns) {
+    const countFile = join(this.#options.installation, 'unanswered');
+    try {
+      const missing = await this.#options.findMissing(columns);
+      removeFile(countFile);
+      return missing;
+    } catch (cause) {
+      const count = Number(readText(countFile)) + Number(!this.#isUnanswered);
+      this.#isUnanswered = true;
+      replaceFile(countFile, String(count));
+      if (count >= UNANSWERED_STARTS) return [];
+      throw new UpdateError('CONNECTION_LOST', 'The database cannot be asked whether it is ready', { cause });
+    }
   }
 
   async #download() {

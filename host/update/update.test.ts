@@ -156,15 +156,22 @@ test('an installation that takes no files says so', async () => {
   await rm(kept, { recursive: true });
 });
 
-test('a release waits for its columns, and for a database that is out of reach', async () => {
+test('a release waits for its columns, and for a database that may only be out of reach for now', async () => {
   const columns = { groups: ['colour'] };
-  const offer = () => outcome(signed([{ ...release(good, '1.10.1'), columns }]), Buffer.alloc(0));
+  const list = signed([{ ...release(good, '1.10.1'), columns }]);
+  const offer = () => outcome(list, Buffer.alloc(0));
+  const fetched = /^UPDATE_DOWNLOAD_FAILED/;
   findMissing = async ({ groups = [] }) => groups;
   expect(await offer()).toBe('UPDATE_TABLES_BEHIND: The database lacks colour');
   findMissing = () => Promise.reject(new Error('no connection'));
-  expect(await offer()).toMatch(/^CONNECTION_LOST/);
+  for (let start = 1; start < 5; start++) {
+    updater = new Updater(options);
+    for (let check = 1; check < 5; check++) expect(await offer()).toMatch(/^CONNECTION_LOST/);
+  }
+  updater = new Updater(options);
+  expect(await offer()).toMatch(fetched);
   findMissing = async () => [];
-  expect(await offer()).toMatch(/^UPDATE_DOWNLOAD_FAILED/);
+  expect(await offer()).toMatch(fetched);
 });
 
 test('a newer version takes the place of all but the running one, and is fetched once', async () => {
