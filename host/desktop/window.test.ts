@@ -38,6 +38,7 @@ beforeAll(async () => {
   vi.stubEnv('WAYLAND_DISPLAY', '');
   url = `http://127.0.0.1:${await listen(server)}/`;
   browser = await startBrowser({ name: 'Test', profile: join(folder, 'window') });
+  vi.stubEnv('TZ', 'Asia/Tokyo');
   await openWindow(browser, options());
 });
 
@@ -68,6 +69,10 @@ async function evaluate(expression: string) {
   });
   return result.value;
 }
+
+test('the page goes by the time zone of its host', async () => {
+  expect(await evaluate('new Date("2026-12-27T03:46Z").getHours()')).toBe(12);
+});
 
 test.each([
   ['location.href = "https://example.com/"', 'https://example.com/'],
