@@ -18,7 +18,7 @@ export function addMonths(day: string, count: number) {
   return toDay(Date.UTC(year, month - 1 + count, Math.min(date, lastDate)));
 }
 
-/** The day in this computer's time zone. */
+/** The day in the application's time zone. */
 export const localDay = (at: Date) => toDay(Date.UTC(at.getFullYear(), at.getMonth(), at.getDate()));
 
 export const today = () => localDay(now());
@@ -29,7 +29,7 @@ export const todayUtc = () => toDay(+now());
 /** The timestamp that is stored for a picked day; null for an empty field. */
 export const startOfDayUtc = (day: string) => (day ? `${day}T00:00:00.000Z` : null);
 
-/** The last moment of a picked day in this computer's time zone; null for an empty field. */
+/** The last moment of a picked day in the application's time zone; null for an empty field. */
 export const endOfDay = (day: string) => (day ? new Date(`${day}T23:59:59.999`).toJSON() : null);
 
 const MONTHS =

@@ -55,7 +55,8 @@ async function openApplication() {
   if (!isFirst) process.exit(0);
 
   const windowless = isWindowless();
-  // Many computers are set to another time zone. A browser of the user's own would still follow that one.
+  // Many computers are set to another time zone. Without our window, the page is in a browser that follows the
+  // computer's zone, and the host has to agree with it.
   if (!windowless) process.env.TZ ||= 'Africa/Cairo';
   const port = await openPort(join(desktop.userData, 'port'));
   if (!windowless) desktop.warmUp(port.blankPage);

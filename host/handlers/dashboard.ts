@@ -125,7 +125,7 @@ const fullest = (active: ActiveGroup[]) =>
     .sort((a, b) => b.pct - a.pct)
     .slice(0, 4);
 
-/** Enrolments of any status in this month and the five before it, in this computer's time zone. */
+/** Enrolments of any status in this month and the five before it, in the application's time zone. */
 async function readGrowth(ctx: SessionContext) {
   const today = now();
   const firstOf = (offset: number) => new Date(today.getFullYear(), today.getMonth() + offset, 1);

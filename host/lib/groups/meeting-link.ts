@@ -156,7 +156,7 @@ function readLesson({ lessonDate, lessonTime }: ChosenLesson): Lesson {
   return { lessonDate, lessonTime };
 }
 
-/** The next lesson in this computer's time zone. Today's counts even if it is over. */
+/** The next lesson in the application's time zone. Today's counts even if it is over. */
 function findAnchorOccurrence(group: Group): Lesson | null {
   const weekdays = scheduledWeekdays(group);
   const week = Array.from({ length: 7 }, (_, offset) => addDays(today(), offset));

@@ -1,7 +1,7 @@
 import { localDay as day } from '../../../common/day.ts';
 import { numberLocale } from './format.ts';
 
-/** Shown in this computer's time zone; a missing or invalid one as "—". */
+/** Shown in the application's time zone; a missing or invalid one as "—". */
 type Instant = Date | string | number | null | undefined;
 
 const pad = (number: number) => String(number).padStart(2, '0');

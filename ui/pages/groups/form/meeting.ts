@@ -19,7 +19,7 @@ export function withLink({ meetingUrl, meetingId }: Meeting, link: string): Meet
   return { meetingUrl: link, meetingId: (follows && extractZoomMeetingId(link)) || meetingId };
 }
 
-/** In this computer's time zone. Undefined without a day or a time. */
+/** In the application's time zone. Undefined without a day or a time. */
 export function minutesUntilNextLesson(days: Weekday[], startTime: string, from = now()) {
   const startOn = (offset: number) =>
     new Date(from.getFullYear(), from.getMonth(), from.getDate() + offset, 0, timeToMinutes(startTime));

@@ -86,7 +86,7 @@ export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange,
 
 interface DateTimeInputProps {
   ref?: Ref<HTMLInputElement>;
-  /** In this computer's time zone as YYYY-MM-DDTHH:mm, or the empty text. */
+  /** In the application's time zone as YYYY-MM-DDTHH:mm, or the empty text. */
   value: string;
   onChange: (value: string) => void;
   /** The time of a new day, until one is typed. */
