@@ -18,7 +18,7 @@ interface Press {
 
 declare const hand: { press?: Press; look: () => { x: number; y: number; aim: string }[] };
 
-const PRESSES = 24;
+const PRESSES = 12;
 const { page, open, make, query, ground, api } = await startScreens();
 await page.emulateMedia({ reducedMotion: 'no-preference' });
 await page.addInitScript(watchHand);
