@@ -245,7 +245,8 @@ test('whatever is done while all students are on their way, in the end the list 
   await page.getByRole('link', { name: 'الطلاب', exact: true }).click(); // reloads the page's data
   const stored = await query<{ name: string }>(
     `select full_name as name from students left join branches on branches.id = branch_id
-     where $1 in ('${ALL}', coalesce(branches.name, $1)) order by students.created_at desc, students.id`,
+     where $1 in ('${ALL}', coalesce(branches.name, $1))
+     order by date_trunc('milliseconds', students.created_at) desc, students.id`,
     [branch],
   );
   await main.getByText(`الإجمالي: ${stored.length}`).waitFor();
