@@ -10,6 +10,7 @@ export async function findMissingColumns(db: Database, columns: Record<string, s
     where not exists (
       select from pg_attribute
       where attrelid = to_regclass(quote_ident("table")) and attname = "column" and not attisdropped
-    )`);
+    )
+    order by name`);
   return rows.map(({ name }) => name);
 }
