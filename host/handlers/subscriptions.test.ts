@@ -136,6 +136,15 @@ test('a student who comes back after months earns his teacher nothing for them, 
   expect(await earned()).toEqual([50, 33.33, 0, 0, 50]);
 });
 
+test('a student whose transfer an earlier version undid counts on, though his old end date stayed', async () => {
+  const { id: teacherId } = await make.teacher({ commissionType: 'percent', commission: '10' });
+  const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: 500 });
+  const back = { startDate: '2025-01-01', endDate: '2025-02-05', transferReason: 'By mistake' };
+  await make.enrolment({ groupId, status: 'active', ...back });
+  const { results } = await api.commissions.settle({ periodStart: '2025-03-01', periodEnd: '2025-03-31' });
+  expect(results.find(result => result.teacherId === teacherId)).toMatchObject({ computedAmount: 50 });
+});
+
 test('of two transfers at once one moves the student, with a new code', async () => {
   const source = await make.enrolment();
   const targets = [await make.group(), await make.group()];

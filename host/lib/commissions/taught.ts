@@ -65,12 +65,15 @@ function readStays(db: Database, ctx: Caller, { periodStart, periodEnd }: Period
   const wasLeft = or(ne(transferReason, ''), sql`(${id}, ${endDate}) in ${continued}`);
   // A transfer to the wrong group, cancelled on the same day.
   const wasMistake = and(isNotNull(transferredFromSubscriptionId), eq(startDate, endDate));
+  // Earlier versions kept the end date when a transfer was undone, though the student is in the group again.
+  const isBack = and(ne(status, 'cancelled'), wasLeft);
   const stays = db
     .select({
       groupId,
       studentId,
       startDate: sql<string>`${startDate}`.as('first_day'),
-      endDate: sql<string | null>`coalesce(${endDate}, ${lastDayAttended(db)})`.as('last_day'),
+      endDate: sql<string | null>`case when ${isBack} then null
+        else coalesce(${endDate}, ${lastDayAttended(db)}) end`.as('last_day'),
       transferred: sql<boolean>`coalesce(${and(eq(status, 'cancelled'), or(wasLeft, wasMistake))}, false)`.as(
         'transferred',
       ),
