@@ -65,7 +65,7 @@ export function resolveFieldOptions(
   // Staff can delete a value. An option without one couldn't be chosen.
   return (field.options ?? []).map(option => ({
     label: labelOf(option, language),
-    value: option.value || option.label,
+    value: option.value || option.label || option.labelAr || '',
   }));
 }
 
