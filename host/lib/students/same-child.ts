@@ -27,7 +27,7 @@ export const isSameChild = (a: Identity, b: Identity) => likeness(compared(a), c
 export const mayBeSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) !== 'other';
 
 export interface Recognized {
-  /** The child's records, parked ones last. */
+  /** The child's records. Of exact namesakes, parked ones come last. */
   known: Student[];
   /** Children with the same phone who may be this child. Empty if he is known. */
   inDoubt: Student[];
