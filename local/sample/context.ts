@@ -4,7 +4,7 @@ import { today } from '../../common/day.ts';
 import { type Database, schema } from '../../db/client.ts';
 import { createRandom } from './random.ts';
 
-export const SIZES = {
+const SIZES = {
   ordinary: {
     teachers: 12,
     groups: 32,

@@ -9,7 +9,7 @@ interface Whereabouts {
 }
 
 /** For a record that is saved automatically, such as an exam's question. */
-export class RecordDraft<V extends object> extends Draft<V> {
+class RecordDraft<V extends object> extends Draft<V> {
   readonly at: Whereabouts;
   saving = false;
   savedAt?: number;
