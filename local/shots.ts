@@ -64,6 +64,7 @@ try {
 } finally {
   await ground.stop();
 }
+process.exit(); // closes the browser
 
 async function startHost() {
   if (centre !== 'empty') {

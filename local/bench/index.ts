@@ -24,3 +24,4 @@ try {
 } finally {
   await server.stop();
 }
+process.exit(); // closes the browser

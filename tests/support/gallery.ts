@@ -2,14 +2,14 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build, preview } from 'vite';
-import { afterAll } from 'vitest';
-import { launchBrowser, withoutBlur } from './browser.ts';
+import { afterAll, vi } from 'vitest';
+import { closePages, openBrowser, withoutBlur } from './browser.ts';
 import { PATIENCE_MS } from './patience.ts';
 
 /** A page with every control of the kit, which needs no host: `await open('?lang=en')` loads it again. */
 export async function startGallery() {
   const folder = await mkdtemp(join(tmpdir(), 'gallery-'));
-  process.env.NODE_ENV = 'production'; // with the test runner's value the page would get React's slow half
+  vi.stubEnv('NODE_ENV', 'production'); // with the test runner's value the page would get React's slow half
   await build({
     logLevel: 'error',
     build: {
@@ -19,9 +19,9 @@ export async function startGallery() {
     },
   });
   const server = await preview({ build: { outDir: folder }, preview: { port: 0 } });
-  const browser = await launchBrowser();
+  const browser = await openBrowser();
   afterAll(async () => {
-    await browser.close();
+    await closePages();
     await server.close();
     await rm(folder, { recursive: true });
   });

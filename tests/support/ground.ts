@@ -2,14 +2,14 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Browser, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { openPool } from '../../db/connection.ts';
 import { Handle } from '../../db/handle.ts';
 import { ALPHA, PASSWORD } from '../../local/sample/index.ts';
 import { startControlService } from '../../local/stand-ins/control.ts';
 import { startStandIns } from '../../local/stand-ins/index.ts';
 import type { Reply } from '../../local/stand-ins/listen.ts';
-import { launchBrowser, withoutBlur } from './browser.ts';
+import { closePages, openBrowser, openContexts, withoutBlur } from './browser.ts';
 import { createBuilders } from './builders.ts';
 import { createEarlierRows } from './earlier.ts';
 import { note, notePageError } from './failures.ts';
@@ -79,7 +79,6 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
   let clockOffset = 0;
   /** The control service waits for this. Otherwise hosts with the old time would correct their clock by its answers. */
   let clocksSet: Promise<unknown> = Promise.resolve();
-  let browser: Promise<Browser> | undefined;
   const now = () => Date.now() + clockOffset;
   const make = createBuilders(db, now);
 
@@ -151,17 +150,16 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
       clockOffset = instant === null ? 0 : new Date(instant).getTime() - Date.now();
       clocksSet = Promise.all(hosts.map(host => host.setClockOffset(clockOffset)));
       await clocksSet;
-      for (const context of (await browser)?.contexts() ?? []) await context.clock.setSystemTime(now());
+      for (const context of await openContexts()) await context.clock.setSystemTime(now());
     },
 
     async openWindow(
       host: Pick<Host, 'origin' | 'pageUrl'>,
       { firstRun = false, path = '/', ...choices }: WindowOptions = {},
     ) {
-      browser ??= launchBrowser();
-      const launched = await browser;
+      const browser = await openBrowser();
       const localStorage = Object.entries(storedChoices(choices)).map(([name, value]) => ({ name, value }));
-      const context = await launched.newContext({
+      const context = await browser.newContext({
         viewport: { width: 1400, height: 900 },
         reducedMotion: 'reduce',
         timezoneId: timeZone,
@@ -179,7 +177,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
     },
 
     async stop() {
-      await (await browser)?.close();
+      await closePages();
       await Promise.all(hosts.map(host => host.stop()));
       await Promise.all([control.stop(), pool.end()]);
       standIns.stop();

@@ -1,5 +1,10 @@
-import { afterEach } from 'vitest';
+import { afterAll, afterEach, vi } from 'vitest';
 import { takeNotes, takePageErrors } from './failures.ts';
+
+// What the file before has left: a worker can run several.
+takeNotes();
+takePageErrors();
+afterAll(() => void vi.unstubAllEnvs());
 
 afterEach(({ task }) => {
   const notes = takeNotes();

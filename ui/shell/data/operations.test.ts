@@ -1,6 +1,6 @@
 import { build, type Rolldown } from 'vite';
 import { afterAll, expect, test } from 'vitest';
-import { launchBrowser } from '../../../tests/support/browser.ts';
+import { closePages, openBrowser } from '../../../tests/support/browser.ts';
 import type { Probe } from './operations.fixture.ts';
 
 declare const probe: Probe;
@@ -15,8 +15,8 @@ const [bundle] = (await build({
   },
 })) as Rolldown.RolldownOutput[];
 
-const browser = await launchBrowser();
-afterAll(() => browser.close());
+const browser = await openBrowser();
+afterAll(closePages);
 
 /** Opens a screen whose first call was answered with "first". Its clock stands still. */
 async function openScreen() {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { ALPHA, BETA } from '../local/sample/index.ts';
-import { type Ground, startGround } from './support/ground.ts';
+import { ALPHA, BETA } from '../../../local/sample/index.ts';
+import { type Ground, startGround } from '../../../tests/support/ground.ts';
 
 const user = { id: '1', email: 'owner@alpha.test', tenantId: ALPHA };
 
@@ -10,23 +10,23 @@ beforeAll(async () => {
 });
 afterAll(() => ground.stop());
 
-let session: typeof import('../host/lib/identity/session.ts');
-let tenant: typeof import('../host/lib/identity/tenant.ts');
-let restore: typeof import('../host/lib/identity/session-restore.ts').restoreSessionFromDisk;
-let auth: typeof import('../host/handlers/auth.ts').authOperations;
+let session: typeof import('./session.ts');
+let tenant: typeof import('./tenant.ts');
+let restore: typeof import('./session-restore.ts').restoreSessionFromDisk;
+let auth: typeof import('../../handlers/auth.ts').authOperations;
 
 beforeEach(async () => {
   vi.resetModules(); // like a host that has just started, the modules remember nothing
   vi.stubEnv('DATABASE_URL', ground.database.url);
   vi.stubEnv('CONTROL_SERVICE_URL', ground.control.url);
-  const { useTestDesktop } = await import('./support/desktop.ts');
+  const { useTestDesktop } = await import('../../../tests/support/desktop.ts');
   useTestDesktop();
-  session = await import('../host/lib/identity/session.ts');
-  tenant = await import('../host/lib/identity/tenant.ts');
-  restore = (await import('../host/lib/identity/session-restore.ts')).restoreSessionFromDisk;
-  auth = (await import('../host/handlers/auth.ts')).authOperations;
+  session = await import('./session.ts');
+  tenant = await import('./tenant.ts');
+  restore = (await import('./session-restore.ts')).restoreSessionFromDisk;
+  auth = (await import('../../handlers/auth.ts')).authOperations;
   await session.persistSessionToken('saved');
-  return async () => (await import('../db/client.ts')).resetPool();
+  return async () => (await import('../../../db/client.ts')).resetPool();
 });
 
 const FAILURE = { status: 502 };
