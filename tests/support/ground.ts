@@ -17,6 +17,7 @@ import { prepareGrounds } from './global-setup.ts';
 import { type Environment, type Host, startHost } from './host.ts';
 import { PATIENCE_MS } from './patience.ts';
 import { startRelay } from './relay.ts';
+import { running } from './running.ts';
 import { copyTemplate } from './template.ts';
 
 export type Ground = Awaited<ReturnType<typeof startGround>>;
@@ -81,6 +82,19 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
   let clocksSet: Promise<unknown> = Promise.resolve();
   const now = () => Date.now() + clockOffset;
   const make = createBuilders(db, now);
+
+  running.add(stop);
+  async function stop() {
+    running.delete(stop);
+    await closePages();
+    await Promise.all(hosts.map(host => host.stop()));
+    await Promise.all([control.stop(), pool.end()]);
+    standIns.stop();
+    relay.stop();
+    await database.drop();
+    await server.stop();
+    await rm(folder, { recursive: true, force: true });
+  }
 
   return {
     database: {
@@ -176,16 +190,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
       return page;
     },
 
-    async stop() {
-      await closePages();
-      await Promise.all(hosts.map(host => host.stop()));
-      await Promise.all([control.stop(), pool.end()]);
-      standIns.stop();
-      relay.stop();
-      await database.drop();
-      await server.stop();
-      await rm(folder, { recursive: true, force: true });
-    },
+    stop,
   };
 }
 

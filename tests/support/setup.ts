@@ -1,10 +1,14 @@
-import { afterAll, afterEach, vi } from 'vitest';
+import { afterEach, vi } from 'vitest';
+import { correctClock } from '../../common/clock.ts';
 import { takeNotes, takePageErrors } from './failures.ts';
+import { running } from './running.ts';
 
-// What the file before has left: a worker can run several.
+// What the worker's last file has left. Its `afterAll` isn't called if it fails early, or if all its tests are skipped.
+for (const stop of running) await stop();
+vi.unstubAllEnvs();
+correctClock(0);
 takeNotes();
 takePageErrors();
-afterAll(() => void vi.unstubAllEnvs());
 
 afterEach(({ task }) => {
   const notes = takeNotes();

@@ -6,12 +6,12 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { UpdateState } from '../host/lib/installation/updater.ts';
-import { PASSWORD } from '../local/sample/index.ts';
-import { listen } from '../local/stand-ins/listen.ts';
-import { buildApplication, publishRelease } from '../package/index.ts';
-import { type Ground, startGround } from './support/ground.ts';
-import { connectTo, ownSystem } from './support/host.ts';
+import { PASSWORD } from '../../local/sample/index.ts';
+import { listen } from '../../local/stand-ins/listen.ts';
+import { buildApplication, publishRelease } from '../../package/index.ts';
+import { type Ground, startGround } from '../../tests/support/ground.ts';
+import { connectTo, ownSystem } from '../../tests/support/host.ts';
+import type { UpdateState } from '../lib/installation/updater.ts';
 
 const KEY = 'window';
 /** For steps that copy or unpack a whole application, while other tests keep the machine busy. */
