@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:https';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -41,6 +41,7 @@ test.each([
 ])('the certificate of an antivirus %s', async (_, cert, outcome) => {
   const file = join(tmpdir(), `${crypto.randomUUID()}.pem`);
   writeFileSync(file, VALID + NOT_YET_VALID);
+  onTestFinished(() => rmSync(file));
   vi.stubEnv('SSL_CERT_FILE', file); // the system's list
   const server = createServer({ key, cert }, (_, response) => response.end('scanned'));
   onTestFinished(() => server.closeAllConnections());
