@@ -58,8 +58,10 @@ function clerkWith(random: Random) {
 
   /** Opens the form, with the pauses that a person needs to see the page and the dialog. */
   async function begin(name: string) {
+    const opener = button(name).first();
+    await opener.click({ trial: true }); // waits until it is enabled
     await pause(200, 400);
-    await press(button(name).first());
+    await press(opener);
     await dialog.waitFor();
     await pause(200, 400);
   }
@@ -82,7 +84,6 @@ test('bookings on a slow line are those that a quick clerk has entered', async (
   const students = ['منى السيد', 'كريم عادل', 'سلمى حسن'];
   for (const fullName of students) await make.student({ fullName });
   await open('/bookings');
-  await button('إضافة حجز').first().waitFor();
   ground.database.delay(500);
 
   const entered = [];
@@ -114,7 +115,6 @@ test('an exam on a slow computer is as a quick clerk has entered it', async () =
   await make.group({ name: 'أحياء 1', subjectId });
   await make.group({ name: 'أحياء 2', subjectId });
   await open('/exams');
-  await button('امتحان جديد').first().waitFor();
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
 
   await clerk.begin('امتحان جديد');
