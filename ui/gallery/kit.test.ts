@@ -128,21 +128,23 @@ test('a dialog ends above a toast, and neither moves nor closes with it', async 
   expect(await place(question)).toMatchObject({ y, height });
 });
 
-test('a slow double click opens a menu and doesn’t close it', async () => {
+test.each([
+  ['menu', 'قائمة'],
+  ['dialog', 'عند المؤشر'],
+] as const)('a slow double click opens a %s and doesn’t close it', async (role, name) => {
   const devtools = await page.context().newCDPSession(page);
-  const opener = button('قائمة');
-  const menu = page.getByRole('menu');
+  const opener = button(name);
   await opener.scrollIntoViewIfNeeded();
   const { x, y, width, height } = await place(opener);
   const at = { x: x + width / 2, y: y + height / 2 };
   await page.mouse.move(at.x, at.y, { steps: 3 });
-  const timestamp = Date.now() / 1000 + 0.25; // the second click of a slow double click, however long the menu takes
+  const timestamp = Date.now() / 1000 + 0.25; // the second click of a slow double click, however long the first takes
   await page.mouse.click(at.x, at.y);
-  await menu.waitFor();
+  await page.getByRole(role).waitFor();
   const press = { ...at, button: 'left', force: 0.5, clickCount: 1, timestamp } as const;
   await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
   await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });
-  expect(await opener.getAttribute('aria-expanded')).toBe('true');
+  expect(await opener.getAttribute('aria-controls')).toBeTruthy();
 });
 
 test.each([

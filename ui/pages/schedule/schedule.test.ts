@@ -25,7 +25,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await make.enrolment({ groupId: (await make.group({ status: 'inactive', archivedAt: new Date() })).id });
   await open('/schedule');
 
-  await lessonsOn('2026-03-10').dblclick({ delay: 70 }); // the panel opens before the second click
+  await lessonsOn('2026-03-10').click();
   await press('إلغاء الحصة');
   await dialog.getByLabel('السبب').fill('المدرس مسافر');
   await press('تأكيد الإلغاء');
