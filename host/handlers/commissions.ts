@@ -139,7 +139,7 @@ function assertDates(periodStart: string, periodEnd: string) {
     if (!isIsoDate(day)) throw refused('invalid_value', `${name} must be YYYY-MM-DD`);
   }
   if (periodEnd < periodStart) {
-    throw codedError('PERIOD_REVERSED', 'periodEnd must be on or after periodStart');
+    throw refused('invalid_value', 'periodEnd must be on or after periodStart');
   }
 }
 

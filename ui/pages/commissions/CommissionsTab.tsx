@@ -46,7 +46,7 @@ export function CommissionsTab() {
   const { ledger, error, loading, reload, actions } = useLedger(period);
   const opened = useSelection();
   const entries = ledger?.entries ?? [];
-  const hasFailed = !!error && !loading && !isReversed(period);
+  const hasFailed = !!error && !loading;
   // Settling waits for the entries: if there are any, it must be confirmed.
   const isUnknown = loading || !period.start || !period.end || hasFailed;
 

@@ -102,10 +102,11 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await button('احتساب').click(); // focuses the unfinished date
   await end.and(page.locator(':focus')).waitFor();
   await end.fill('2026-05-31');
-  await page.getByText('نهاية الفترة مينفعش تكون قبل بدايتها.').waitFor();
+  await page.getByText('تاريخ النهاية لازم يكون بعد البداية.').waitFor();
   expect(await page.getByText('YYYY-MM-DD').count()).toBe(0);
   await button('احتساب').click();
   await page.getByRole('listitem').getByText('تاريخ النهاية لازم يكون بعد البداية.').waitFor();
+  expect(await page.locator('[data-sonner-toast]').count()).toBe(1); // typing the date has shown none
 
   expect(await downloadedCsv(button('CSV'))).toEqual({
     name: 'commissions_2026-06-01_to_2026-06-30.csv',

@@ -39,7 +39,7 @@ async function loadTotals(period: Period) {
   };
 }
 
-/** While a date is missing or a load has failed, `ledger` is still that of the last period. */
+/** While a date is missing, the dates are reversed or a load has failed, `ledger` is still that of the last period. */
 export function useLedger({ start, end }: DateRange) {
   const t = useVerticalT();
   const confirm = useConfirm();
@@ -50,7 +50,7 @@ export function useLedger({ start, end }: DateRange) {
     setData,
     ...load
   } = useOperation(
-    () => (start && end ? loadLedger({ periodStart: start, periodEnd: end }) : undefined),
+    () => (start && end >= start ? loadLedger({ periodStart: start, periodEnd: end }) : undefined),
     [start, end],
     { keepPrevious: true },
   );
