@@ -124,28 +124,16 @@ test.for([
   expect(created).toMatchObject({ name: 'سامي', dashboardAccess });
 });
 
-test('the account of a teacher goes with his address, unless somebody else works with it', async () => {
-  const isOpen = async (email: string) =>
-    (await query('select is_active as open from "user" where email = $1', [email]))[0]?.open;
-  const { id } = await api.teachers.create({ name: 'رانيا', email: 'Rnia@alpha.test' });
-  await api.teachers.update(id, { phone: '01001234567' });
-  expect(await isOpen('rnia@alpha.test')).toBe(true);
-  expect(await api.teachers.update(id, { email: 'rania@alpha.test' })).toMatchObject({
-    dashboardAccess: { status: 'invited', email: 'rania@alpha.test' },
+test('a new e-mail address leaves the account of the old one open, and invites nobody', async () => {
+  const { id } = await api.teachers.create({ name: 'رانيا', email: 'rnia@alpha.test' });
+  expect(await api.teachers.update(id, { email: 'rania@alpha.test' })).not.toHaveProperty('dashboardAccess');
+  expect(await query(`select email, is_active from "user" where email like 'r%nia@alpha.test'`)).toEqual([
+    { email: 'rnia@alpha.test', is_active: true },
+  ]);
+  expect(await api.teachers.sendDashboardInvite(id)).toEqual({
+    status: 'invited',
+    email: 'rania@alpha.test',
   });
-  expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([false, true]);
-
-  const colleague = await make.teacher({ email: 'rnia@alpha.test' });
-  expect(await api.teachers.sendDashboardInvite(colleague.id)).toEqual({
-    status: 'already_existed',
-    disabled: true, // the account has the first teacher's password
-  });
-  await api.teachers.update(colleague.id, { email: 'RANIA@alpha.test' });
-  await api.teachers.update(id, { email: null });
-  expect(await isOpen('rania@alpha.test')).toBe(true); // the colleague has the same address
-  await api.teachers.update(colleague.id, { email: 'owner@alpha.test' });
-  await api.teachers.update(colleague.id, { email: null });
-  expect(await isOpen('owner@alpha.test')).toBe(true);
 });
 
 test('an address that is none stays on the card and gets no account', async () => {

@@ -1,17 +1,11 @@
 import { and, desc, eq, type SQL } from 'drizzle-orm';
-import { normalizeEmail } from '../../common/email.ts';
 import { COMMISSION_TYPES } from '../../common/import-rules.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { CommissionType } from '../../db/schema/academic.ts';
 import type { Teacher } from '../../db/schema/index.ts';
-import { recordActivity } from '../lib/activity.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import {
-  closeTeacherAccount,
-  type DashboardAccess,
-  provisionTeacherDashboardAccess,
-} from '../lib/identity/teacher-access.ts';
+import { type DashboardAccess, provisionTeacherDashboardAccess } from '../lib/identity/teacher-access.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
@@ -38,8 +32,6 @@ type TeacherPatch = Partial<Pick<Teacher, Exclude<(typeof FIELDS)[number], 'comm
   commission?: number | string | null;
 };
 
-type SavedTeacher = Teacher & { dashboardAccess?: DashboardAccess };
-
 export const teacherOperations = {
   list: (ctx: SessionContext) => listTeachers(inUse(ctx, teachers)),
   listActive: (ctx: SessionContext) => listTeachers(inUse(ctx, teachers), eq(teachers.active, true)),
@@ -63,31 +55,14 @@ export const teacherOperations = {
     return { ...teacher, dashboardAccess: await giveAccess(teacher, input.locale) };
   },
 
-  /** A teacher's account goes with his e-mail address: the old one can't sign in any more, the new one is invited. */
-  async update(
-    ctx: SessionContext,
-    { id, patch }: { id: string; patch: TeacherPatch },
-  ): Promise<SavedTeacher> {
+  async update(ctx: SessionContext, { id, patch }: { id: string; patch: TeacherPatch }) {
     await requirePermission(ctx, 'teachers.edit');
-    const before = await rows.find(getDb(), ctx, id);
     const { commission, commissionType, ...fields } = fieldsOf(patch, FIELDS, { camelFirst: FIELDS });
-    const changes = {
+    return rows.update(getDb(), ctx, id, {
       ...fields,
       commission: typeof commission === 'number' ? String(commission) : commission,
       commissionType: commissionType === undefined ? undefined : checkedCommissionType(commissionType),
-    };
-    if (changes.email === undefined || normalizeEmail(changes.email) === normalizeEmail(before.email))
-      return rows.update(getDb(), ctx, id, changes);
-
-    const { teacher, closed } = await getDb().transaction(async db => ({
-      teacher: await rows.update(db, ctx, id, changes),
-      closed: await closeTeacherAccount(db, ctx, before.email),
-    }));
-    if (!closed) return teacher;
-
-    const about = { resourceType: 'user', resourceId: closed.id };
-    await recordActivity(ctx, 'user.disable', `Disabled user ${closed.email}`, about);
-    return { ...teacher, dashboardAccess: await giveAccess(teacher) };
+    });
   },
 
   async archive(ctx: SessionContext, id: string) {

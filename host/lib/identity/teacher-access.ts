@@ -1,12 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { isEmail, normalizeEmail } from '../../../common/email.ts';
-import { type Database, getDb, schema } from '../../../db/client.ts';
+import { getDb, schema } from '../../../db/client.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { appCreateUserRemote, ControlError, mailPasswordLinkRemote } from '../control/client.ts';
-import { ofTenant } from '../rows.ts';
 import { finishServerCreatedUser, UserStampError } from './accounts.ts';
-import type { Caller } from './tenant.ts';
 
 export type DashboardAccess =
   | { status: 'no_email' }
@@ -22,26 +20,7 @@ export type DashboardAccess =
   | { status: 'created_email_failed'; email: string; reason?: string | null }
   | { status: 'invited'; email: string };
 
-const { teachers, user: users } = schema;
-
-/**
- * Disables the account of an address that no teacher has any more, since the address may be a stranger's. An account
- * with another role stays enabled.
- */
-export async function closeTeacherAccount(db: Database, ctx: Caller, address: string | null) {
-  const email = normalizeEmail(address);
-  const his = and(ofTenant(ctx, users), eq(users.email, email), eq(users.role, 'teacher'));
-  const owners = db.$count(
-    teachers,
-    and(ofTenant(ctx, teachers), eq(sql`lower(trim(${teachers.email}))`, email)),
-  );
-  const [closed] = await db
-    .update(users)
-    .set({ isActive: false })
-    .where(and(his, eq(users.isActive, true), eq(owners, 0)))
-    .returning({ id: users.id, email: users.email });
-  return closed;
-}
+const { user: users } = schema;
 
 /**
  * Creates a teacher's account for the web dashboard, and mails him the link to set his password. Throws only if the

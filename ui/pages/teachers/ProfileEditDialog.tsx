@@ -4,7 +4,6 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
-import { tellAccess } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
 import { basicsOf, validateTeacherForm, valuesOf } from './teacher-values.ts';
@@ -39,8 +38,7 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
     done: 'teachers.toast.updated',
     failed: 'teachers.profile.update_failed',
     close: onClose,
-    after({ dashboardAccess }, { photo }) {
-      tellAccess(dashboardAccess, t);
+    after(_, { photo }) {
       onSaved();
       if (photo) uploadPhoto(teacher.id, photo, t, onSaved);
     },

@@ -34,7 +34,7 @@ function invitationMessage(access: DashboardAccess): Message {
   }
 }
 
-/** Shows what became of the account after a teacher was saved, if there is anything to say. */
+/** Shows what became of a new teacher's account, if there is anything to say. */
 export function tellAccess(access: DashboardAccess | undefined, t: VerticalT) {
   if (!access || access.status === 'no_email') return;
   if (access.status === 'already_existed' && !access.elsewhere && !access.disabled) return;
