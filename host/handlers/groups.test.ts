@@ -210,12 +210,9 @@ test('a link that was being sent when the power went is sent to the others only'
   const { code, details } = await send();
   expect([code, details.told, details.untold.length]).toEqual(['ALREADY_SENT', 2, 1]);
   expect(await send(details.sentAt)).toMatchObject({ recipients: 1, reached: 1, missed: [] });
-  const told = () => ground.mail.messages.map(({ to }) => to).filter(to => to.endsWith('@power.test'));
-  expect(told().sort()).toEqual(['one@power.test', 'three@power.test', 'two@power.test']);
-
-  // All have the link: sent again, it goes to everybody, as after a corrected passcode.
-  expect(await send((await send()).details.sentAt)).toMatchObject({ recipients: 3, reached: 3 });
-  expect(told()).toHaveLength(6);
+  expect(await send((await send()).details.sentAt)).toMatchObject({ code: 'ALREADY_SENT' });
+  const told = ground.mail.messages.map(({ to }) => to).filter(to => to.endsWith('@power.test'));
+  expect(told.sort()).toEqual(['one@power.test', 'three@power.test', 'two@power.test']);
 });
 
 test.each([

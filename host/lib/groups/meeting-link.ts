@@ -70,13 +70,13 @@ interface Lesson {
 /** A lesson that was chosen in the calendar. */
 export interface ChosenLesson extends Lesson {
   meetingUrl: string;
-  /** Given to send the link again: the time of the last sending, from the error `ALREADY_SENT`. */
+  /** Given to send the link to the rest: the time of the last sending, from the error `ALREADY_SENT`. */
   sentAt?: string;
 }
 
 /**
  * For a link that was set too late for the scheduled reminder. Can be called once for each lesson, and again with
- * `sentAt`: for the families who don't have the link yet or, if all have it, for everybody. In the result, `sent` and
+ * `sentAt` as long as there are families who don't have this link: then only they get it. In the result, `sent` and
  * `failed` count messages, `recipients` and `reached` count students, and `missed` has the names of students whose
  * families weren't reached.
  */
@@ -184,8 +184,7 @@ async function claim(
 ): Promise<Claim> {
   const { id: groupId, tenantId } = group;
   const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, meetingUrl } = lesson;
-  const findUntold = (id: string) =>
-    findUnreached(db, tenantId, { type: REFERENCE_TYPE, id }, students, sent => sent === meetingUrl);
+  let recipients = students;
   const inProgress = { statusSummary: 'in_progress', sentAt: now() };
   const claimed = await findOrAdd(
     async () => {
@@ -203,10 +202,12 @@ async function claim(
         )
         .for('update');
       if (!last) return [];
+      const reference = { type: REFERENCE_TYPE, id: last.id };
+      recipients = await findUnreached(db, tenantId, reference, students, sent => sent === meetingUrl);
       const sentAt = last.sentAt.toISOString();
-      if (sentAt !== lastSentAt) {
+      if (sentAt !== lastSentAt || !recipients.length) {
         const reachedNobody = /^(no_recipients|sent:0 )/.test(last.statusSummary ?? '');
-        const untold = (await findUntold(last.id)).map(({ name }) => name);
+        const untold = recipients.map(({ name }) => name);
         const details = { sentAt, reachedNobody, untold, told: students.length - untold.length };
         throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', details);
       }
@@ -226,8 +227,7 @@ async function claim(
         .onConflictDoNothing()
         .returning(),
   );
-  const untold = await findUntold(claimed.id);
-  return { ...claimed, recipients: untold.length ? untold : students };
+  return { ...claimed, recipients };
 }
 
 function tally(results: ChannelResult[]) {

@@ -290,8 +290,7 @@ test('families that the link didn’t reach are named, and only they get it when
   await question.getByRole('button', { name: 'إرسال' }).click();
   await told('اتبعت لـ 1 من 1 طالب');
   await sendLink('ثالثة');
-  await question.getByText('لينك الحصة دي اتبعت قبل كده').waitFor();
-  await question.getByRole('button', { name: 'إلغاء' }).click();
+  await told('تذكير الحصة دي اتبعت قبل كده');
   const mails = ground.mail.messages.map(({ to }) => to).filter(to => to.endsWith('@third.test'));
   expect(mails).toEqual(['omar@third.test', 'mona@third.test']);
 });

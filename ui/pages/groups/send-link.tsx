@@ -62,8 +62,8 @@ export function useSendLink() {
       if (code !== 'ALREADY_SENT') throw failure;
       toast.dismiss(progress);
       const { sentAt, reachedNobody, told, untold } = details as AlreadySent;
-      if (!untold.length && !told) refuse('groups.toast.send_link_no_recipients');
-      const question = told && untold.length ? 'rest' : reachedNobody ? 'again_unreached' : 'again';
+      if (!untold.length) refuse(`groups.toast.send_link_${told ? 'already_sent' : 'no_recipients'}`);
+      const question = told ? 'rest' : reachedNobody ? 'again_unreached' : 'again';
       const title = t(`groups.send_link_${question}`, { when: formatDateTime(sentAt, language) });
       const again = await ask(title, lesson, told ? listNames(untold) : undefined);
       return again && send(id, { ...lesson, sentAt });
