@@ -1,9 +1,10 @@
 import { Award, CalendarRange, Layers } from 'lucide-react';
+import { useRef } from 'react';
+import { useMatch, useSearchParams } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { FilterPills, Filters, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
-import { useTabInAddress } from '../../shell/layout/useTabInAddress.ts';
 import { GradeLadderCard } from '../grade-ladder/index.ts';
 import { SemestersPage } from '../semesters/index.ts';
 import { GradesManagerCard } from './GradesManagerCard.tsx';
@@ -13,14 +14,23 @@ const TABS = {
   grades: { icon: <Layers />, content: <GradesManagerCard /> },
   ladder: { icon: <Award />, content: <GradeLadderCard /> },
 };
-const OF_SCHOOL = [{ id: 'semesters' }, { id: 'grades' }] as const;
-const OF_UNIVERSITY = [...OF_SCHOOL, { id: 'ladder' }] as const;
+type Tab = keyof typeof TABS;
 
 export default function AcademicStructurePage() {
   const t = useVerticalT();
   const { isAcademic } = useVertical();
-  const tabs = isAcademic ? OF_UNIVERSITY : OF_SCHOOL;
-  const [tab, setTab] = useTabInAddress(tabs, 'subTab');
+  const [query, setQuery] = useSearchParams();
+  // While the page fades out, the address is already that of the next page.
+  const asked = useRef<string>(null);
+  if (useMatch(PAGES.academicStructure.to)) asked.current = query.get('subTab');
+  const tabs: Tab[] = isAcademic ? ['semesters', 'grades', 'ladder'] : ['semesters', 'grades'];
+  const tab = tabs.find(id => id === asked.current) ?? 'semesters';
+
+  function choose(id: string) {
+    const next = new URLSearchParams(query);
+    next.set('subTab', id);
+    setQuery(next, { replace: true });
+  }
 
   return (
     <>
@@ -32,9 +42,9 @@ export default function AcademicStructurePage() {
       />
       <Filters>
         <FilterPills
-          options={tabs.map(({ id }) => id)}
-          value={tab.id}
-          onChange={setTab}
+          options={tabs}
+          value={tab}
+          onChange={choose}
           labelOf={id => (
             <>
               {TABS[id].icon} {t(`academic_structure.tabs.${id}`)}
@@ -42,7 +52,7 @@ export default function AcademicStructurePage() {
           )}
         />
       </Filters>
-      {TABS[tab.id].content}
+      {TABS[tab].content}
     </>
   );
 }

@@ -9,6 +9,9 @@ test('a school has no ladder; a grade level is added, renamed and deleted', asyn
   await button('إضافة ترم').first().waitFor();
   await button('الصفوف').click();
   await page.waitForURL(/subTab=grades&from=menu/);
+  await page.getByRole('navigation').getByRole('link', { name: 'البنية الدراسية' }).click();
+  await button('إضافة ترم').first().waitFor();
+  await button('الصفوف').click();
 
   await page.getByRole('main').getByRole('textbox').fill(' أولى ');
   await button('إضافة').click();
