@@ -195,15 +195,21 @@ test('a lesson that the calendar names is announced with its own link, and again
   });
 });
 
-test('a link that was being sent when the power went is sent to the others only', async () => {
+test('a link that was being sent when the power went is sent to the others only', async ({
+  onTestFinished,
+}) => {
+  const switchWhatsApp = (enabled: boolean) =>
+    query(`update center_settings set value = value || $1 where key = 'whatsapp_integration'`, [{ enabled }]);
+  await switchWhatsApp(false);
+  onTestFinished(async () => void (await switchWhatsApp(true)));
   const { id } = await makeOnline();
-  for (const name of ['one', 'two', 'three'])
-    await enrol(id, { email: `${name}@power.test`, parentPhone: null });
+  for (const name of ['one', 'two', 'three']) await enrol(id, { email: `${name}@power.test` });
+  await enrol(id, { email: null }); // can't be sent anything
   const lesson = { lessonDate: '2026-03-20', lessonTime: '18:30', meetingUrl: LINK };
   const send = (sentAt?: string) =>
     api.groups.sendMeetingLinkNow(id, { ...lesson, sentAt }).catch(error => error);
   ground.mail.refuse('two@power.test');
-  expect(await send()).toMatchObject({ reached: 2, missed: [expect.any(String)] });
+  expect(await send()).toMatchObject({ reached: 2, missed: { length: 2 } });
   await query(`update lesson_reminders_sent set status_summary = 'in_progress' where group_id = $1`, [id]);
 
   ground.mail.refuse(null);

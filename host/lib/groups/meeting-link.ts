@@ -9,7 +9,7 @@ import { asText } from '../input.ts';
 import { assertHHmm, assertIsoDate } from '../lessons/slot.ts';
 import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
 import type { ChannelResult, NotificationRecipient } from '../notifications/notice.ts';
-import { findUnreached } from '../notifications/reached.ts';
+import { findReachable, findUnreached } from '../notifications/reached.ts';
 import { sendNotification } from '../notifications/service.ts';
 import { codedError } from '../reasons.ts';
 import { findOrAdd } from '../rows.ts';
@@ -203,12 +203,13 @@ async function claim(
         .for('update');
       if (!last) return [];
       const reference = { type: REFERENCE_TYPE, id: last.id };
-      recipients = await findUnreached(db, tenantId, reference, students, sent => sent === meetingUrl);
+      const lacking = await findUnreached(db, tenantId, reference, students, sent => sent === meetingUrl);
+      recipients = await findReachable(db, tenantId, lacking);
       const sentAt = last.sentAt.toISOString();
       if (sentAt !== lastSentAt || !recipients.length) {
         const reachedNobody = /^(no_recipients|sent:0 )/.test(last.statusSummary ?? '');
         const untold = recipients.map(({ name }) => name);
-        const details = { sentAt, reachedNobody, untold, told: students.length - untold.length };
+        const details = { sentAt, reachedNobody, untold, told: students.length - lacking.length };
         throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', details);
       }
       return db.update(reminders).set(inProgress).where(eq(reminders.id, last.id)).returning();

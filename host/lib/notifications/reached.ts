@@ -1,5 +1,7 @@
 import { and, asc, eq } from 'drizzle-orm';
+import { WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import { type Database, schema } from '../../../db/client.ts';
+import { readSettings } from '../centre-settings.ts';
 import type { Reference } from '../mail/send.ts';
 import type { NotificationRecipient } from './notice.ts';
 import { dialledNumber } from './whatsapp-gateway.ts';
@@ -37,4 +39,12 @@ export async function findUnreached(
     const last = sent.findLast(({ address }) => addresses.includes(address));
     return !last || !isCurrent(last.subject);
   });
+}
+
+/** The recipients with an email address or, if the centre has switched WhatsApp on, a phone. */
+export async function findReachable(db: Database, tenantId: string, recipients: NotificationRecipient[]) {
+  const { enabled } = await readSettings(db, tenantId, WHATSAPP_SETTINGS_KEY);
+  return recipients.filter(
+    ({ email, phone }) => addressesOf({ email, phone: enabled ? phone : null }).length > 0,
+  );
 }

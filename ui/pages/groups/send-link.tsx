@@ -11,7 +11,7 @@ import { formatDate, formatDateTime } from '../../shell/display/instants.ts';
 import { Ltr, useConfirm } from '../../shell/kit/index.ts';
 import { findNextOnlineLesson } from '../schedule/index.ts';
 
-/** The link was sent before: `told` is how many students have it, `untold` the names of the others. */
+/** The link was sent before: `told` students have it, and it can be sent to those with the names `untold`. */
 interface AlreadySent {
   sentAt: string;
   reachedNobody: boolean;
