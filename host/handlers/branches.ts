@@ -15,7 +15,7 @@ const { branches, user: users } = schema;
 const rows = ownedRows(branches, 'Branch');
 
 type Details = Partial<Pick<Branch, 'address' | 'phone' | 'managerUserId'>>;
-type BranchInput = Details & { name: string };
+export type BranchInput = Details & { name: string };
 
 export const branchOperations = {
   async list(ctx: SessionContext, { includeArchived }: { includeArchived?: boolean }) {

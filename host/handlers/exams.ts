@@ -27,7 +27,7 @@ import { ofTenant } from '../lib/rows.ts';
 const { examQuestions, exams } = schema;
 
 type ExamFilter = { status?: Exam['status']; subjectId?: string; groupId?: string };
-type ExamPatch = ExamInput & { totalMarks?: number | null };
+export type ExamPatch = ExamInput & { totalMarks?: number | null };
 
 export const examOperations = {
   async list(ctx: SessionContext, { status, subjectId, groupId }: ExamFilter) {

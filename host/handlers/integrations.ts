@@ -26,6 +26,8 @@ import { addressSetting } from '../settings.ts';
 const { meetingIntegrations } = schema;
 
 export type Integration = ReturnType<typeof publicShape>;
+export type ZoomInput = Credentials & { webhookSecret?: string };
+export type TeamsInput = Omit<Credentials, 'accountId'> & { azureTenantId: string };
 
 export const integrationOperations = {
   async list(ctx: SessionContext) {
@@ -33,7 +35,7 @@ export const integrationOperations = {
     return found.map(publicShape);
   },
 
-  async zoomConnect(ctx: SessionContext, input: Credentials & { webhookSecret?: string }) {
+  async zoomConnect(ctx: SessionContext, input: ZoomInput) {
     const key = await authorize(ctx, 'zoom');
     const credentials = readCredentials('Account ID', input?.accountId, input);
     await zoom.probeCredentials(credentials);
@@ -47,7 +49,7 @@ export const integrationOperations = {
     return { ok: true };
   },
 
-  async teamsConnect(ctx: SessionContext, input: Omit<Credentials, 'accountId'> & { azureTenantId: string }) {
+  async teamsConnect(ctx: SessionContext, input: TeamsInput) {
     const key = await authorize(ctx, 'teams');
     const credentials = readCredentials('Microsoft tenant id', input?.azureTenantId, input);
     await teams.probeCredentials(credentials);

@@ -12,7 +12,7 @@ const { groups, semesters } = schema;
 const rows = ownedRows(semesters, 'Semester');
 
 const FIELDS = ['name', 'startDate', 'endDate', 'status'] as const;
-type SemesterInput = Pick<Semester, 'name' | 'startDate' | 'endDate'> & {
+export type SemesterInput = Pick<Semester, 'name' | 'startDate' | 'endDate'> & {
   status?: Semester['status'];
 };
 

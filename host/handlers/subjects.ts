@@ -24,6 +24,7 @@ const rows = ownedRows(subjects, 'Subject');
 
 const FIELDS = ['name', 'level', 'courseCode', 'status'] as const;
 type SubjectPatch = Partial<Pick<Subject, (typeof FIELDS)[number]>>;
+export type SubjectInput = SubjectPatch & { name: string; teacherIds?: string[] };
 
 export type SubjectWithRelations = Subject & {
   assignedTeachers: Pick<Teacher, 'id' | 'name' | 'imagePath'>[];
@@ -44,7 +45,7 @@ export const subjectOperations = {
     return subject && withRelations(getDb(), ctx, subject);
   },
 
-  async create(ctx: SessionContext, input: SubjectPatch & { name: string; teacherIds?: string[] }) {
+  async create(ctx: SessionContext, input: SubjectInput) {
     await requirePermission(ctx, 'subjects.create');
     const { level, status, ...fields } = fieldsOf(input, FIELDS, { camelFirst: FIELDS });
     const values = {

@@ -32,6 +32,8 @@ type TeacherPatch = Partial<Pick<Teacher, Exclude<(typeof FIELDS)[number], 'comm
   commission?: number | string | null;
 };
 
+export type TeacherInput = TeacherPatch & { name: string };
+
 export const teacherOperations = {
   list: (ctx: SessionContext) => listTeachers(inUse(ctx, teachers)),
   listActive: (ctx: SessionContext) => listTeachers(inUse(ctx, teachers), eq(teachers.active, true)),
@@ -40,7 +42,7 @@ export const teacherOperations = {
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
   countGroups: (ctx: SessionContext, id: string) => countGroups(getDb(), ctx, id),
 
-  async create(ctx: SessionContext, input: TeacherPatch & { name: string; locale?: string }) {
+  async create(ctx: SessionContext, input: TeacherInput & { locale?: string }) {
     await requirePermission(ctx, 'teachers.create');
     const tenantId = requireTenant(ctx);
     const { commission, commissionType, active, ...fields } = fieldsOf(input, FIELDS, { camelFirst: FIELDS });

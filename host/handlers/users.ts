@@ -18,7 +18,7 @@ import { ofTenant, ownedRows } from '../lib/rows.ts';
 const { branches, user: users } = schema;
 const rows = ownedRows(users, 'User');
 
-interface NewUser {
+export interface NewUser {
   email: string;
   password: string;
   name?: string;

@@ -1,4 +1,5 @@
 import type { Branch } from '../../../db/schema/branches.ts';
+import type { BranchInput } from '../../../host/handlers/branches.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -14,7 +15,11 @@ interface BranchFormProps {
 export function BranchForm({ branch, onSaved, onClose }: BranchFormProps) {
   const { t } = useLanguage();
   const form = useForm({
-    initial: { name: branch?.name ?? '', address: branch?.address ?? '', phone: branch?.phone ?? '' },
+    initial: {
+      name: branch?.name ?? '',
+      address: branch?.address ?? '',
+      phone: branch?.phone ?? '',
+    } satisfies BranchInput,
     rules: ({ name }) => ({ name: !name.trim() && 'branches.validation.name_required' }),
     save: (record, changes) =>
       branch ? api.branches.update(branch.id, changes) : api.branches.create(record),

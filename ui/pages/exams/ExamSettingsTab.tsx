@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useMemo } from 'react';
 import { sumOfMarks } from '../../../common/questions.ts';
+import type { ExamPatch } from '../../../host/handlers/exams.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDrafts } from '../../shell/data/drafts.tsx';
@@ -26,25 +27,26 @@ const SWITCHES = [
   ['freeNavigation', 'free_navigation'],
 ] as const;
 
-const toValues = (exam: OpenExam) => ({
-  title: exam.title ?? '',
-  titleAr: exam.titleAr ?? '',
-  description: exam.description ?? '',
-  examType: exam.examType,
-  durationMinutes: exam.durationMinutes as number | null,
-  subjectId: exam.subjectId ?? '',
-  groupId: exam.groupId ?? '',
-  openAt: toLocalMinute(exam.openAt),
-  closeAt: toLocalMinute(exam.closeAt),
-  /** Undefined unless it was typed: saving a total changes the marks of every question. */
-  totalMarks: undefined as number | null | undefined,
-  passingMarks: exam.passingMarks,
-  shuffleQuestions: exam.shuffleQuestions,
-  shuffleOptions: exam.shuffleOptions,
-  showScoreImmediately: exam.showScoreImmediately,
-  showCorrectAnswersAfterClose: exam.showCorrectAnswersAfterClose,
-  freeNavigation: exam.navigationMode === 'free',
-});
+const toValues = (exam: OpenExam) =>
+  ({
+    title: exam.title ?? '',
+    titleAr: exam.titleAr ?? '',
+    description: exam.description ?? '',
+    examType: exam.examType,
+    durationMinutes: exam.durationMinutes as number | null,
+    subjectId: exam.subjectId ?? '',
+    groupId: exam.groupId ?? '',
+    openAt: toLocalMinute(exam.openAt),
+    closeAt: toLocalMinute(exam.closeAt),
+    /** Undefined unless it was typed: saving a total changes the marks of every question. */
+    totalMarks: undefined as number | null | undefined,
+    passingMarks: exam.passingMarks,
+    shuffleQuestions: exam.shuffleQuestions,
+    shuffleOptions: exam.shuffleOptions,
+    showScoreImmediately: exam.showScoreImmediately,
+    showCorrectAnswersAfterClose: exam.showCorrectAnswersAfterClose,
+    freeNavigation: exam.navigationMode === 'free',
+  }) satisfies Partial<Record<keyof ExamPatch | 'freeNavigation', unknown>>;
 
 interface ExamSettingsOptions {
   isShown: boolean;

@@ -1,5 +1,6 @@
 import { useNavigate } from 'react-router-dom';
 import { addDays, today } from '../../../common/day.ts';
+import type { ExamInput } from '../../../host/lib/exams/record.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -19,7 +20,7 @@ export function NewExamDialog({ onClose }: { onClose: () => void }) {
     subjectId: '',
     groupId: '',
     ...defaultExamWindow(),
-  };
+  } satisfies ExamInput;
   const form = useForm({
     initial,
     rules: examRules,

@@ -1,4 +1,5 @@
 import type { Product } from '../../../db/schema/index.ts';
+import type { ProductInput } from '../../../host/lib/shop/products.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -22,18 +23,19 @@ interface ProductFormDialogProps {
   onClose: () => void;
 }
 
-const valuesOf = (product: Partial<Product>) => ({
-  name: product.name ?? '',
-  nameAr: product.nameAr ?? '',
-  sku: product.sku ?? '',
-  description: product.description ?? '',
-  price: Number(product.price ?? 0) as number | null,
-  cost: product.cost ? Number(product.cost) : null,
-  currentStock: 0 as number | null,
-  minStockAlert: (product.minStockAlert ?? 0) as number | null,
-  trackStock: product.trackStock ?? true,
-  branchId: product.branchId ?? '',
-});
+const valuesOf = (product: Partial<Product>) =>
+  ({
+    name: product.name ?? '',
+    nameAr: product.nameAr ?? '',
+    sku: product.sku ?? '',
+    description: product.description ?? '',
+    price: Number(product.price ?? 0) as number | null,
+    cost: product.cost ? Number(product.cost) : null,
+    currentStock: 0 as number | null,
+    minStockAlert: (product.minStockAlert ?? 0) as number | null,
+    trackStock: product.trackStock ?? true,
+    branchId: product.branchId ?? '',
+  }) satisfies ProductInput;
 
 export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDialogProps) {
   const { t } = useLanguage();

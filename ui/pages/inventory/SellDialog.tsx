@@ -1,6 +1,7 @@
 import { startOfDayUtc } from '../../../common/day.ts';
 import { priceSale } from '../../../common/money.ts';
 import type { MembershipTier, Product } from '../../../db/schema/index.ts';
+import type { SaleInput } from '../../../host/lib/shop/sales.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -37,7 +38,13 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
   const placeOf = useStockPlace();
   const products = useOperation(() => api.inventory.listProducts({ branchId }), [branchId]);
   const form = useForm({
-    initial: { productId: '', qty: 1 as number | null, unitPrice: null as number | null, notes: '', day: '' },
+    initial: {
+      productId: '',
+      qty: 1 as number | null,
+      unitPrice: null as number | null,
+      notes: '',
+      day: '',
+    } satisfies Partial<SaleInput> & { day: string },
     rules: ({ productId, qty }) => ({
       productId: !productId && 'inventory.sell.product_placeholder',
       qty: !isQuantity(qty) && 'inventory.validation.qty_positive',

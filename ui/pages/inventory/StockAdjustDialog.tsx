@@ -1,4 +1,5 @@
 import type { Product } from '../../../db/schema/index.ts';
+import type { StockChange } from '../../../host/lib/shop/stock.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -17,7 +18,11 @@ interface StockAdjustDialogProps {
 export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdjustDialogProps) {
   const { t, language } = useLanguage();
   const form = useForm({
-    initial: { qty: 1 as number | null, direction: 'in' as (typeof DIRECTIONS)[number], reason: '' },
+    initial: {
+      qty: 1 as number | null,
+      direction: 'in' as (typeof DIRECTIONS)[number],
+      reason: '',
+    } satisfies Partial<StockChange>,
     rules: ({ qty }) => ({ qty: !isQuantity(qty) && 'inventory.validation.qty_positive' }),
     save: values => api.inventory.adjustStock({ ...values, productId: product.id, type }),
     done: 'inventory.toast.stock_adjusted',

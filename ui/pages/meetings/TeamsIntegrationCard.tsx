@@ -1,5 +1,6 @@
 import { Users } from 'lucide-react';
 import { useMemo } from 'react';
+import type { TeamsInput } from '../../../host/handlers/integrations.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { addresses } from '../../shell/data/addresses.ts';
 import { api } from '../../shell/data/api.ts';
@@ -19,7 +20,12 @@ export function TeamsIntegrationCard({ tenantId }: { tenantId?: string }) {
   const form = useForm({
     keptAs: 'teams',
     initial: useMemo(
-      () => ({ azureTenantId: row?.accountId ?? '', clientId: row?.clientId ?? '', clientSecret: '' }),
+      () =>
+        ({
+          azureTenantId: row?.accountId ?? '',
+          clientId: row?.clientId ?? '',
+          clientSecret: '',
+        }) satisfies TeamsInput,
       [row],
     ),
     follows: true,

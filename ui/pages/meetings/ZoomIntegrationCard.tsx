@@ -1,5 +1,6 @@
 import { Video } from 'lucide-react';
 import { useMemo } from 'react';
+import type { ZoomInput } from '../../../host/handlers/integrations.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -18,12 +19,13 @@ export function ZoomIntegrationCard({ tenantId }: { tenantId?: string }) {
   const form = useForm({
     keptAs: 'zoom',
     initial: useMemo(
-      () => ({
-        accountId: row?.accountId ?? '',
-        clientId: row?.clientId ?? '',
-        clientSecret: '',
-        webhookSecret: '',
-      }),
+      () =>
+        ({
+          accountId: row?.accountId ?? '',
+          clientId: row?.clientId ?? '',
+          clientSecret: '',
+          webhookSecret: '',
+        }) satisfies ZoomInput,
       [row],
     ),
     follows: true,

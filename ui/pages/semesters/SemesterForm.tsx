@@ -1,4 +1,5 @@
 import type { Semester } from '../../../db/schema/index.ts';
+import type { SemesterInput } from '../../../host/handlers/semesters.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -18,7 +19,7 @@ export function SemesterForm({ semester, onSaved, onClose }: SemesterFormProps) 
       startDate: semester?.startDate ?? '',
       endDate: semester?.endDate ?? '',
       status: semester?.status ?? 'active',
-    },
+    } satisfies SemesterInput,
     rules: ({ name, startDate, endDate }) => ({
       name: !name.trim() && 'semesters.validation.name_required',
       endDate: endDate && endDate < startDate && 'semesters.validation.end_after_start',

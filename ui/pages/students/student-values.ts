@@ -1,6 +1,7 @@
 import { textOrNull } from '../../../common/input.ts';
 import { normalizePhone } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
+import type { StudentInput } from '../../../host/handlers/students.ts';
 
 type StudentValues = ReturnType<typeof valuesOf>;
 export type StudentRecord = ReturnType<typeof recordOf>;
@@ -19,15 +20,16 @@ export const valuesOf = (student?: Partial<Student>) => ({
 });
 
 /** Leaves out the gender: the form doesn't ask for it, and must not change it. */
-export const recordOf = (values: StudentValues) => ({
-  fullName: values.fullName.trim(),
-  phone: normalizePhone(values.phone),
-  parentPhone: normalizePhone(values.parentPhone),
-  email: textOrNull(values.email),
-  grade: values.grade || null,
-  faculty: textOrNull(values.faculty),
-  academicYear: textOrNull(values.academicYear),
-  notes: textOrNull(values.notes),
-  parentNotes: textOrNull(values.parentNotes),
-  branchId: values.branchId || null,
-});
+export const recordOf = (values: StudentValues) =>
+  ({
+    fullName: values.fullName.trim(),
+    phone: normalizePhone(values.phone),
+    parentPhone: normalizePhone(values.parentPhone),
+    email: textOrNull(values.email),
+    grade: values.grade || null,
+    faculty: textOrNull(values.faculty),
+    academicYear: textOrNull(values.academicYear),
+    notes: textOrNull(values.notes),
+    parentNotes: textOrNull(values.parentNotes),
+    branchId: values.branchId || null,
+  }) satisfies StudentInput;

@@ -1,6 +1,6 @@
 import { textOrNull } from '../../../common/input.ts';
 import type { Grade, Teacher } from '../../../db/schema/index.ts';
-import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
+import type { SubjectInput, SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
@@ -30,7 +30,7 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
       courseCode: subject?.courseCode ?? '',
       status: subject?.status ?? 'active',
       teacherIds: subject?.assignedTeachers.map(teacher => teacher.id) ?? [],
-    },
+    } satisfies SubjectInput,
     rules: ({ name }) => ({ name: !name.trim() && 'subjects.validation.name_required' }),
     record: values => ({
       ...values,

@@ -1,5 +1,6 @@
 import { textOrNull } from '../../../common/input.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
+import type { TeacherInput } from '../../../host/handlers/teachers.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
@@ -72,11 +73,12 @@ const PHOTO_TEXTS = {
   button: 'common.upload_image',
 } as const;
 
-const recordOf = (values: TeacherValues) => ({
-  ...basicsOf(values),
-  academicTitle: textOrNull(values.academicTitle),
-  commissionType: values.commissionType,
-});
+const recordOf = (values: TeacherValues) =>
+  ({
+    ...basicsOf(values),
+    academicTitle: textOrNull(values.academicTitle),
+    commissionType: values.commissionType,
+  }) satisfies TeacherInput;
 type TeacherRecord = ReturnType<typeof recordOf>;
 
 function saveTeacher(

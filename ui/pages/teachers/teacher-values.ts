@@ -2,6 +2,7 @@ import { textOrNull } from '../../../common/input.ts';
 import { isValidPhone, normalizePhone } from '../../../common/phone.ts';
 import type { TextKey } from '../../../common/texts.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
+import type { TeacherInput } from '../../../host/handlers/teachers.ts';
 
 export type TeacherValues = ReturnType<typeof valuesOf>;
 
@@ -47,13 +48,14 @@ export function validateTeacherForm(values: TeacherValues, teacher?: Teacher) {
 }
 
 /** The fields that both the full and the short form save. */
-export const basicsOf = (values: TeacherValues) => ({
-  name: values.name.trim(),
-  email: textOrNull(values.email),
-  phone: normalizePhone(values.phone) ?? textOrNull(values.phone),
-  title: values.title,
-  gender: values.gender,
-  specialization: textOrNull(values.specialization),
-  commission: values.commission ?? 0,
-  active: values.active,
-});
+export const basicsOf = (values: TeacherValues) =>
+  ({
+    name: values.name.trim(),
+    email: textOrNull(values.email),
+    phone: normalizePhone(values.phone) ?? textOrNull(values.phone),
+    title: values.title,
+    gender: values.gender,
+    specialization: textOrNull(values.specialization),
+    commission: values.commission ?? 0,
+    active: values.active,
+  }) satisfies TeacherInput;

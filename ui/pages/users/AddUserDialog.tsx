@@ -1,6 +1,7 @@
 import { isEmail, normalizeEmail } from '../../../common/email.ts';
 import { MIN_PASSWORD_LENGTH } from '../../../common/password.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
+import type { NewUser } from '../../../host/handlers/users.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -10,7 +11,13 @@ import { RoleAndStatus } from './RoleAndStatus.tsx';
 export function AddUserDialog({ onAdded, onClose }: { onAdded: () => void; onClose: () => void }) {
   const { t } = useLanguage();
   const form = useForm({
-    initial: { email: '', password: '', name: '', role: 'staff' as StaffRole, isActive: true },
+    initial: {
+      email: '',
+      password: '',
+      name: '',
+      role: 'staff' as StaffRole,
+      isActive: true,
+    } satisfies NewUser,
     rules: ({ email, password }) => ({
       email: email.trim()
         ? !isEmail(normalizeEmail(email)) && 'errors.invalid_email'

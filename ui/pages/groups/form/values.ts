@@ -2,6 +2,7 @@ import { now } from '../../../../common/clock.ts';
 import { textOrNull } from '../../../../common/input.ts';
 import { scheduledWeekdays, weekdayKey } from '../../../../common/schedule.ts';
 import type { Group, HybridDay, HybridDaySettings } from '../../../../db/schema/index.ts';
+import type { GroupInput } from '../../../../host/handlers/groups.ts';
 import { type DayEntry, groupTimes, type Week } from './week.ts';
 
 export type GroupValues = ReturnType<typeof valuesOf>;
@@ -71,7 +72,7 @@ export function toRecord(values: GroupValues) {
     meetingPassword: remote(textOrNull(values.meetingPassword)),
     leadTimeOverrideMinutes: remote(values.leadTimeOverrideMinutes),
     hybridDaySettings: toDaySettings(values),
-  };
+  } satisfies GroupInput;
 }
 
 /** Fields that are saved together: mixed from two people's changes, they could contradict each other. */
