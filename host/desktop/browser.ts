@@ -1,7 +1,7 @@
-import { spawn } from 'node:child_process';
-import { accessSync, constants, realpathSync } from 'node:fs';
+import { execFileSync, spawn } from 'node:child_process';
+import { accessSync, constants, readdirSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { browserFlags, writePreferences } from './flags.ts';
@@ -158,7 +158,26 @@ function findBrowsers() {
   if (MORVELO_BROWSER) return [MORVELO_BROWSER];
   const found = installations().filter(isExecutable);
   const programs = found.map(file => realpathSync(file)); // several names can lead to one browser
-  return found.filter((_, index) => programs.indexOf(programs[index] as string) === index);
+  const browsers = found.filter((_, index) => programs.indexOf(programs[index] as string) === index);
+  if (browsers.length < 2) return browsers;
+  const { current = [], outdated = [] } = Object.groupBy(browsers, file =>
+    readVersion(file) < MIN_VERSION ? 'outdated' : 'current',
+  );
+  return [...current, ...outdated];
+}
+
+/** Read before the start, since an old browser may not open a profile that a newer one has used. */
+function readVersion(executable: string) {
+  try {
+    // On Windows, `--version` opens a window, but each version has a folder beside the program.
+    const text =
+      process.platform === 'win32'
+        ? readdirSync(dirname(executable)).join()
+        : execFileSync(executable, ['--version'], { encoding: 'utf8', stdio: 'pipe', timeout: 5_000 });
+    return Math.max(...Array.from(text.matchAll(/(\d+)(\.\d+){3}/g), ([, major]) => Number(major)));
+  } catch {
+    return 0;
+  }
 }
 
 function installations() {

@@ -138,17 +138,23 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
-test.runIf(process.platform === 'linux')('a browser that never answers gives way to the next', async () => {
+test.runIf(process.platform === 'linux')('a browser that is old or never answers gives way', async () => {
   const { PATH } = process.env;
   const browser = findBrowser();
   const asked = join(folder, 'asked');
-  const add = (name: string, script: string) =>
-    writeFileSync(join(folder, name), `#!/bin/sh\nPATH='${PATH}'\n${script}`, { mode: 0o755 });
-  add('google-chrome', `touch '${asked}'; exec sleep 600`);
-  add('chromium', `exec '${browser}' "$@"`);
+  const add = (name: string, version: number, script: string) =>
+    writeFileSync(
+      join(folder, name),
+      `#!/bin/sh\nPATH='${PATH}'\n[ "$1" = --version ] && echo ${version}.0.6478.127 && exit\n${script}`,
+      { mode: 0o755 },
+    );
+  add('google-chrome', 109, `exec '${browser}' "$@"`);
+  add('microsoft-edge', 126, `touch '${asked}'; exec sleep 600`);
+  add('chromium', 126, `exec '${browser}' "$@"`);
   vi.stubEnv('PATH', folder);
   vi.stubEnv('MORVELO_BROWSER', undefined);
   onTestFinished(() => void vi.stubEnv('PATH', PATH).stubEnv('MORVELO_BROWSER', browser));
+  expect(findBrowser()).toBe(join(folder, 'microsoft-edge'));
 
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const starting = startBrowser({ name: 'Test', profile: join(folder, 'choice') });
