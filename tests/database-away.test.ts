@@ -42,3 +42,16 @@ test('a silent database holds up a sign-in for seconds only', async () => {
   await host.signIn('owner@alpha.test');
   expect(performance.now() - startedAt).toBeLessThan(20_000);
 });
+
+test("an open window says to open it again once the database's password has changed", async () => {
+  const { url, query } = ground.database;
+  const login = `clerk_${process.pid}`;
+  const own = Object.assign(new URL(url), { username: login, password: 'old' });
+  await query(`create role ${login} superuser login password 'old'`);
+  const { api, signIn } = await ground.startHost({ env: { DATABASE_URL: own.href } });
+  await signIn('owner@alpha.test');
+  await query(`alter role ${login} password 'new'`);
+  await query('select pg_terminate_backend(pid) from pg_stat_activity where usename = $1', [login]);
+  await expect(api.semesters.list()).rejects.toMatchObject({ reason: 'database_login_changed' });
+  await query(`drop role ${login}`);
+});

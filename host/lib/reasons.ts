@@ -42,6 +42,9 @@ const SYSTEM_REASONS: Record<string, Reason> = {
   '23502': 'field_missing',
   '23505': 'changed_meanwhile',
   '23505 subject_teachers': 'teacher_listed_twice',
+  // The next start gets the new login from the control service.
+  '28000': 'database_login_changed',
+  '28P01': 'database_login_changed',
   '40001': 'changed_meanwhile',
   '40P01': 'changed_meanwhile',
   CERT_NOT_YET_VALID: 'clock_behind',
