@@ -39,7 +39,7 @@ export default function SettingsPage() {
             variant="primary"
             icon={Save}
             busy={draft.busy}
-            disabled={!draft.current}
+            disabled={!draft.current || tab.id === 'integrations'} // its cards have buttons of their own
             onClick={draft.submit}
           >
             {t(draft.loading ? 'common.loading' : draft.busy ? 'settings.saving' : 'settings.save_btn')}

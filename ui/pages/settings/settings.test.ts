@@ -107,6 +107,7 @@ test('WhatsApp switched off and a new link stay so on other tabs', async () => {
   });
   await open('/settings?tab=integrations');
   await field('settings.integrations.whatsapp.enable').click();
+  expect(await button('settings.save_btn').first().isDisabled()).toBe(true); // the card has its own
   await chooseTab('settings.tabs.general');
   await button('common.edit').click();
   await page.keyboard.type('-2');
@@ -188,12 +189,15 @@ test('settings can’t be saved before they are loaded, and unsaved ones aren’
   await chooseTab('settings.tabs.emails');
   expect(await field('settings.emails.host').inputValue()).toBe('127.0.0.1');
   expect(await button('settings.emails.send_test_btn').isDisabled()).toBe(true);
+  expect(await button('settings.save_btn').isDisabled()).toBe(true);
   await chooseTab('settings.tabs.integrations');
   await expect.poll(() => button('common.refresh').count()).toBe(2);
-  expect(await button('common.save').and(page.locator(':disabled')).count()).toBe(2);
+  expect(await button('common.save').last().isDisabled()).toBe(true);
 
   ground.database.resume(); // enables both again
-  await expect.poll(() => button('common.save').and(page.locator(':enabled')).count()).toBe(2);
+  await expect.poll(() => button('common.save').last().isEnabled()).toBe(true);
+  await chooseTab('settings.tabs.emails');
+  await expect.poll(() => button('settings.save_btn').isEnabled()).toBe(true);
 });
 
 test('the test mail is sent with what the page shows, saved or not', async () => {
