@@ -7,8 +7,8 @@ export class Draft<V extends object> {
   /** The values that were last loaded. */
   initial: V;
   values: V;
-  /** The values that the user began with. A field that is changed back to this value counts as unchanged. */
-  found: V;
+  /** The user's changes are compared with these values. A field that is changed back to them counts as unchanged. */
+  base: V;
   /** The values of unconfirmed saves: one that failed may have been stored nevertheless. */
   sent: V[] = [];
   /** The save under way. */
@@ -28,7 +28,7 @@ export class Draft<V extends object> {
   constructor(values: V) {
     this.initial = values;
     this.values = values;
-    this.found = values;
+    this.base = values;
   }
 
   subscribe = (listener: () => void) => {
@@ -42,7 +42,7 @@ export class Draft<V extends object> {
   }
 
   get isChanged() {
-    return [this.found, ...this.sent].some(known => differ(known, this.values));
+    return [this.base, ...this.sent].some(known => differ(known, this.values));
   }
 
   get isUnsaved() {
@@ -61,17 +61,20 @@ export class Draft<V extends object> {
 
   /** Shows newly loaded values, except in fields that the user has changed. */
   follow(stored: V, together?: PropertyKey[][]) {
-    const known = [this.found, ...this.sent, ...this.#underWay.values().toArray().flat()];
+    const known = [this.base, ...this.sent, ...this.#underWay.values().toArray().flat()];
     const typed = changesOf(known, this.values, together as (keyof V)[][]);
     // A stored value that equals what was typed or sent here isn't a colleague's change.
     const isOwn = (name: keyof V) =>
       [this.values, ...this.sent].some(own => !differ(own[name], stored[name]));
-    const found = Object.keys(typed).filter(name => !isOwn(name as keyof V));
-    const last = [this.values, this.found];
+    const typedOver = Object.keys(typed).filter(name => !isOwn(name as keyof V));
+    const last = [this.values, this.base];
     this.values = { ...stored, ...typed };
-    this.found = { ...stored, ...Object.fromEntries(found.map(name => [name, this.found[name as keyof V]])) };
+    this.base = {
+      ...stored,
+      ...Object.fromEntries(typedOver.map(name => [name, this.base[name as keyof V]])),
+    };
     this.sent = this.sent.filter(sent => this.#underWay.has(sent));
-    if (differ(last, [this.values, this.found])) this.tell();
+    if (differ(last, [this.values, this.base])) this.tell();
   }
 
   /** Resolves after the save that is under way. */
@@ -81,7 +84,7 @@ export class Draft<V extends object> {
 
   /** Discards what was typed. */
   restart = () => {
-    [this.found, this.sent] = [this.values, []];
+    [this.base, this.sent] = [this.values, []];
     this.follow(this.initial);
   };
 
@@ -91,7 +94,7 @@ export class Draft<V extends object> {
     sending: Sending<V, S>,
   ) {
     const { values } = this;
-    const known = [this.found, ...this.sent];
+    const known = [this.base, ...this.sent];
     const sendable = recordAndChanges(known, values, sending);
     this.sent = [...this.sent, values];
     const storing = save(...sendable, values);
@@ -100,7 +103,7 @@ export class Draft<V extends object> {
     try {
       const answer = await storing;
       if (answer === false) this.sent = this.sent.filter(sent => sent !== values);
-      else [this.found, this.sent] = [{ ...this.found, ...changesOf(known, values) }, []];
+      else [this.base, this.sent] = [{ ...this.base, ...changesOf(known, values) }, []];
       this.tell();
       return answer;
     } finally {

@@ -50,7 +50,7 @@ class RecordDraft<V extends object> extends Draft<V> {
   }
 
   discard = () => {
-    [this.found, this.sent] = [this.values, []];
+    [this.base, this.sent] = [this.values, []];
     this.tell();
   };
 

@@ -103,6 +103,8 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
       { controls, mistaken: mistake?.field },
     ),
     controls,
+    /** The stored values, as far as the user has seen them. */
+    base: draft.base,
     errors: Object.fromEntries(attempted ? brokenFields : []) as { [K in keyof V]?: string },
     error,
     busy: action.busy,

@@ -43,7 +43,7 @@ export function MeetingFields({ form, getsMeeting }: MeetingFieldsProps) {
       >
         <LinkInput
           {...bind('meetingUrl')}
-          onChange={typed => set(withLink(values, typed))}
+          onChange={typed => set(withLink(values, typed, form.base))}
           placeholder={t('groups.form.meeting_url_placeholder')}
           affix={testButton}
         />

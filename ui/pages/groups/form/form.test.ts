@@ -199,8 +199,19 @@ test.each([
   ['111', '222'],
   ['999', '999'],
 ])('a new Zoom link turns the meeting id "%s" into %s', (meetingId, then) => {
-  const before = { meetingUrl: 'https://zoom.us/j/111', meetingId };
-  expect(withLink(before, 'https://us02web.Zoom.us/j/222?pwd=x').meetingId).toBe(then);
+  const before = { meetingUrl: 'https://zoom.us/j/111', meetingId, meetingPassword: '' };
+  expect(withLink(before, 'https://us02web.Zoom.us/j/222?pwd=x', before).meetingId).toBe(then);
+});
+
+test('the passcode of the meeting before is not kept for another one', () => {
+  const stored = { meetingUrl: 'https://zoom.us/j/111', meetingId: '111', meetingPassword: 'old' };
+  const another = withLink(stored, 'https://zoom.us/j/222', stored);
+  expect(another.meetingPassword).toBe('');
+  expect(withLink(another, 'https://zoom.us/j/111?pwd=x', stored).meetingPassword).toBe('old');
+  const typed = { ...another, meetingPassword: 'new' };
+  expect(withLink(typed, 'https://zoom.us/j/223', stored).meetingPassword).toBe('new');
+  const first = { ...stored, meetingUrl: '' };
+  expect(withLink(first, 'https://zoom.us/j/222', first).meetingPassword).toBe('old');
 });
 
 test.each([
