@@ -37,7 +37,7 @@ async function isOpen(client: Client) {
 
 const CENTRES = `select oid from pg_roles where rolname = '${TENANT_ROLE}' or rolname ^@ '${TENANT_LOGIN_PREFIX}'`;
 
-/** Left out if it owns the tables: then its functions are our own. */
+/** No row if the shared login owns the tables: the functions that it owns are then the application's. */
 const SHARED = `select oid from pg_roles where rolname = '${SHARED_LOGIN}' and not exists (
   select from pg_class
   where relname = 'tenants' and relnamespace = 'public'::regnamespace and relowner = pg_roles.oid)`;

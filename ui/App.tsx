@@ -27,7 +27,7 @@ export const App = () =>
 
 /** Draws nothing until it is known who is signed in, so that no login page flashes up before the application. */
 function Session() {
-  const { data: start, reload } = useOperation(loadStart, [], { lasting: true });
+  const { data: start, reload } = useOperation(loadStart, [], { loadedOnce: true });
   const user = start?.user ?? null;
 
   useEffect(() => {

@@ -138,7 +138,7 @@ const about = ({ id }: Subscription) => ({ resourceType: 'subscription', resourc
 /** Teachers are paid for a student until the end date, so cancelling sets it, and undoing that removes it. */
 function endDateOn(status: Status, { status: from, endDate }: { status?: Status; endDate: string | null }) {
   if (status === 'cancelled') return endDate ?? todayUtc();
-  // Also for `pending`: an enrolment that is confirmed later would stay ended otherwise.
+  // Removed as soon as the enrolment is no longer cancelled, even if it is only `pending` for now.
   return from === 'cancelled' && endDate && endDate <= todayUtc() ? null : endDate;
 }
 

@@ -53,7 +53,7 @@ export function toMarking(question: Question) {
   return { questionType, marks, selectedKey, trueFalse, fillAnswer, extras };
 }
 
-/** A row has one text field. A text that is only Arabic is `text` too, as if it had been typed there. */
+/** The form has one field for an option's text. A text that is only stored in Arabic is shown in it, and saved as `text`. */
 function toRows(options: QuestionOption[]) {
   const missing = BLANK_OPTIONS.filter(blank => !options.some(({ key }) => key === blank.key));
   const rows = [...options, ...missing].sort((one, other) => one.key.localeCompare(other.key));

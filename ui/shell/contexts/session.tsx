@@ -49,7 +49,7 @@ function useVisitorsVertical() {
   const user = useUser();
   return useOperation(() => (user ? undefined : api.tenants.getWording()), [user], {
     silent: true,
-    lasting: true,
+    loadedOnce: true,
   }).data;
 }
 

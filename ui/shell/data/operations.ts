@@ -38,7 +38,7 @@ interface OperationOptions<T> {
   /** For data about today: reloads when the window gets the focus on a later day. */
   daily?: boolean;
   /** Not reloaded after a refused action, nor when the connection is back. */
-  lasting?: boolean;
+  loadedOnce?: boolean;
   /** For data that the whole window uses, such as permissions: also reloads with every page that is opened. */
   ofWindow?: boolean;
 }
@@ -108,7 +108,7 @@ export function useOperation<T>(
     pollMs,
     pollInFocus,
     daily,
-    lasting,
+    loadedOnce,
     ofWindow,
   }: OperationOptions<T> = {},
 ) {
@@ -166,7 +166,7 @@ export function useOperation<T>(
   }, [question]);
   usePolling(poll, pollMs, pollInFocus);
   useDaily(poll, outcome.answer, daily);
-  useRefreshOnceOutdated(poll, { lasting, ofWindow });
+  useRefreshOnceOutdated(poll, { loadedOnce, ofWindow });
   const shown = toShow(outcome, question, keepPrevious);
 
   const isShown = useIsShown();

@@ -12,15 +12,18 @@ const ofWindow = new Set<Refresh>();
  * Reloads when the host refuses an action and when the connection is back. With `ofWindow`, also whenever a page is
  * opened.
  */
-export function useRefreshOnceOutdated(refresh: Refresh, { lasting = false, ofWindow: isOfWindow = false }) {
+export function useRefreshOnceOutdated(
+  refresh: Refresh,
+  { loadedOnce = false, ofWindow: isOfWindow = false },
+) {
   useEffect(() => {
-    if (lasting) return;
+    if (loadedOnce) return;
     const places = isOfWindow ? [shown, ofWindow] : [shown];
     for (const place of places) place.add(refresh);
     return () => {
       for (const place of places) place.delete(refresh);
     };
-  }, [refresh, lasting, isOfWindow]);
+  }, [refresh, loadedOnce, isOfWindow]);
 }
 
 /** Mostly a colleague has changed or deleted the row. A save without an answer may have been stored. */
