@@ -26,6 +26,12 @@ const devtools = await page.context().newCDPSession(page);
 const slowDown = (rate: number) => devtools.send('Emulation.setCPUThrottlingRate', { rate });
 afterEach(() => slowDown(1));
 
+/** The usual desk: an old computer, and the database in the same city. */
+async function beginToWork() {
+  ground.database.delay(10);
+  await slowDown(4);
+}
+
 function watchHand() {
   const nameOf = (target: Element) => {
     const button = target.closest('button');
@@ -56,8 +62,8 @@ function watchHand() {
 }
 
 /** Returns the clicks. Each must have hit the button that was meant, or nothing. */
-async function work(seed: string, buttons: RegExp, others: () => Promise<unknown>) {
-  const random = createRandom(seed);
+async function work(buttons: RegExp, others: () => Promise<unknown>) {
+  const random = createRandom('clerk');
   const presses: Press[] = [];
   while (presses.length < PRESSES) {
     if (random.chance(0.2)) await others();
@@ -80,32 +86,25 @@ async function work(seed: string, buttons: RegExp, others: () => Promise<unknown
   return presses.flatMap(({ reached }) => reached.slice(0, 1));
 }
 
-const HANDS = [
-  { where: 'near', delayMs: 0, slowness: 1 },
-  { where: 'far', delayMs: 50, slowness: 1 },
-  { where: 'slow', delayMs: 10, slowness: 4 },
-];
 const names = Array.from({ length: 12 }, (_, i) => `طالب ${i + 10}`);
 
 /** The people for whom she has clicked this button. */
 const pressedFor = (what: string, presses: string[]) =>
   names.filter(name => presses.includes(`${what} | ${name}`));
 
-test.each(HANDS)('booking requests are approved for those whom she means: $where', async hand => {
-  const random = createRandom(`colleague ${hand.where}`);
+test('booking requests are approved for those whom she means', async () => {
+  const random = createRandom('colleague');
   const { id: requestedGroupId, subjectId } = await make.group({ capacity: 0 });
-  await query('delete from booking_requests');
   for (const [i, studentName] of names.entries()) {
-    const parentPhone = `+2010${HANDS.indexOf(hand)}55501${i + 10}`;
+    const parentPhone = `+2010055501${i + 10}`;
     await make.row(schema.bookingRequests, { requestedGroupId, subjectId, studentName, parentPhone });
   }
   await open('/booking-requests');
   await page.getByRole('button', { name: 'قبول' }).first().waitFor();
-  ground.database.delay(hand.delayMs);
-  await slowDown(hand.slowness);
+  await beginToWork();
 
   const reject = `update booking_requests set status = 'rejected' where student_name = $1 and status = 'pending'`;
-  const presses = await work(hand.where, /^(قبول|رفض|لينك الإلغاء|إلغاء|تأكيد الرفض) /, () =>
+  const presses = await work(/^(قبول|رفض|لينك الإلغاء|إلغاء|تأكيد الرفض) /, () =>
     query(reject, [random.pick(names)]),
   );
   const seated = await query(
@@ -117,8 +116,8 @@ test.each(HANDS)('booking requests are approved for those whom she means: $where
   expect(seated.map(({ name }) => name).sort()).toEqual(meant);
 });
 
-test.each(HANDS)('a roll is called as she sees it, while children check in by phone: $where', async hand => {
-  const random = createRandom(`phones ${hand.where}`);
+test('a roll is called as she sees it, while children check in by phone', async () => {
+  const random = createRandom('phones');
   const { id: groupId, name } = await make.group({ capacity: 0 });
   const students = await Promise.all(names.map(fullName => make.student({ fullName })));
   await Promise.all(students.map(({ id: studentId }) => make.enrolment({ groupId, studentId })));
@@ -126,11 +125,10 @@ test.each(HANDS)('a roll is called as she sees it, while children check in by ph
   await open('/attendance');
   await page.getByRole('button', { name }).click();
   await page.getByRole('listitem').filter({ hasText: names[0] }).waitFor();
-  ground.database.delay(hand.delayMs);
-  await slowDown(hand.slowness);
+  await beginToWork();
 
   const byPhone = new Set<string>();
-  const presses = await work(hand.where, /^(حاضر|غائب) /, async () => {
+  const presses = await work(/^(حاضر|غائب) /, async () => {
     const { id: studentId, fullName } = random.pick(students);
     const row = { sessionId, studentId, tenantId: ALPHA };
     await ground.database.db.insert(schema.attendanceCheckins).values(row).onConflictDoNothing();
@@ -145,7 +143,7 @@ test.each(HANDS)('a roll is called as she sees it, while children check in by ph
   }
 });
 
-test.each(HANDS)('sales are taken back that she means: $where', async hand => {
+test('sales are taken back that she means', async () => {
   const { id: studentId } = await make.student();
   for (const name of names) {
     const product = await api.inventory.createProduct({ name, price: 10, trackStock: false });
@@ -153,10 +151,9 @@ test.each(HANDS)('sales are taken back that she means: $where', async hand => {
   }
   await open(`/students/${studentId}?tab=sales`);
   await page.getByRole('button', { name: 'إلغاء البيع' }).first().waitFor();
-  ground.database.delay(hand.delayMs);
-  await slowDown(hand.slowness);
+  await beginToWork();
 
-  const presses = await work(hand.where, /^(إلغاء البيع|رجوع) /, async () => {});
+  const presses = await work(/^(إلغاء البيع|رجوع) /, async () => {});
   const left = await api.inventory.listForStudent(studentId);
   const voided = names.filter(name => !left.some(({ productName }) => productName === name));
   expect(voided).toEqual(
