@@ -1,5 +1,6 @@
 import { prepareGrounds } from '../../tests/support/global-setup.ts';
 import { startGround } from '../../tests/support/ground.ts';
+import { firstVisits } from './first-visits.ts';
 import { launch } from './launch.ts';
 import { longList } from './long-list.ts';
 import type { Measure } from './measure.ts';
@@ -8,7 +9,7 @@ import { thirdYear } from './third-year.ts';
 import { trips } from './trips.ts';
 
 /** `npm run bench` runs all; `-- trips` only the named ones. */
-const MEASURES: Record<string, Measure> = { launch, longList, pages, trips, thirdYear };
+const MEASURES: Record<string, Measure> = { launch, longList, pages, trips, thirdYear, firstVisits };
 
 const names = process.argv.slice(2);
 const server = await prepareGrounds();

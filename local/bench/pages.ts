@@ -23,6 +23,6 @@ export const pages: Measure = async ground => {
     ...near.map(({ path, pageMs, callsMs, keystrokeMs }, i) =>
       row(routeOf(path), pageMs, callsMs, far[i]?.pageMs, far[i]?.callsMs, keystrokeMs),
     ),
-    row('aim', 600, '', 1000, '', 50),
+    row('aim', 300, '', 400, '', 50),
   ];
 };

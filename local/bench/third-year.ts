@@ -51,7 +51,7 @@ async function measureWaits(ground: Ground) {
     approvals.push(
       await time(async () => {
         await approve.click();
-        await rowOf(name).waitFor({ state: 'detached' });
+        await rowOf(name).filter({ hasText: 'مقبولة' }).waitFor();
       }),
     );
     bytes = ground.database.carried() - before;
@@ -79,7 +79,7 @@ async function timeRollCall(page: Page, group: string, student: string) {
 }
 
 /** As many rows as a large centre has in its third year, among them 60,000 sales. */
-async function fillThreeYears({ database: { db, query } }: Ground) {
+export async function fillThreeYears({ database: { db, query } }: Ground) {
   await fillCentre(db, ALPHA, 'large');
   const upTo = (table: string, count: number) =>
     `generate_series(1, ${count} - (select count(*)::int from ${table} where tenant_id = '${ALPHA}')) n`;

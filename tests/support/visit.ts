@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { PATIENCE_MS } from './patience.ts';
 
 interface Calls {
   open: number;
@@ -37,24 +38,28 @@ export async function watchCalls(page: Page) {
 
 /** Resolves when no call is open and nothing shows that it is loading. */
 export function visit(page: Page, path: string) {
-  return page.evaluate(async hash => {
-    const QUIET_FRAMES = 15; // one reply can lead to the next call
-    const left = location.hash === `#${hash}` ? null : document.querySelector('main');
-    const isAtWork = () =>
-      left?.isConnected ||
-      window.calls.open > 0 ||
-      !document.querySelector('main') ||
-      !!document.querySelector('.page-loading, main .loading, main .skeleton');
-    const frame = () => new Promise(requestAnimationFrame);
+  return page.evaluate(timeVisit, { path, patienceMs: PATIENCE_MS });
+}
 
-    const [start, callsBefore] = [performance.now(), window.calls.ms];
-    location.hash = hash;
-    let drawn = start;
-    for (let quiet = 0; quiet < QUIET_FRAMES; ) {
-      await frame();
-      quiet = isAtWork() ? 0 : quiet + 1;
-      if (quiet === 2) drawn = performance.now(); // by now the first quiet frame is on the screen
-    }
-    return { pageMs: Math.round(drawn - start), callsMs: Math.round(window.calls.ms - callsBefore) };
-  }, path);
+async function timeVisit({ path, patienceMs }: { path: string; patienceMs: number }) {
+  const QUIET_FRAMES = 15; // one reply can lead to the next call
+  const isThere = location.hash.replace(/\?.*/, '') === `#${path}`; // a page may add its tab to the address
+  const left = isThere ? null : document.querySelector('main');
+  const isAtWork = () =>
+    left?.isConnected ||
+    window.calls.open > 0 ||
+    !document.querySelector('main') ||
+    !!document.querySelector('.page-loading, main .loading, main .skeleton');
+  const frame = () => new Promise(requestAnimationFrame);
+
+  const [start, callsBefore] = [performance.now(), window.calls.ms];
+  location.hash = path;
+  let drawn = start;
+  for (let quiet = 0; quiet < QUIET_FRAMES; ) {
+    await frame();
+    quiet = isAtWork() ? 0 : quiet + 1;
+    if (performance.now() - start > patienceMs) throw new Error(`${path} hasn't loaded`);
+    if (quiet === 2) drawn = performance.now(); // by now the first quiet frame is on the screen
+  }
+  return { pageMs: Math.round(drawn - start), callsMs: Math.round(window.calls.ms - callsBefore) };
 }
