@@ -189,6 +189,23 @@ describe('one child, one seat', () => {
     await payWith(await makeCode(), fifth, child);
   });
 
+  test('a child with his father’s phone, whose mother books with hers, is asked about and gets no second seat', async () => {
+    const [group, code] = [await make.group(), await makeCode()];
+    const named = { fullName: 'زياد هاني فؤاد', grade: 'أولى ثانوي' };
+    const { id: studentId } = await make.student({ ...named, phone: null, parentPhone: '01288880065' });
+    const { id: seat } = await make.enrolment({ groupId: group.id, studentId });
+    const wish = { studentName: named.fullName, studentGrade: named.grade, parentPhone: '+201188880065' };
+    await expect(payWith(code, group, wish)).rejects.toMatchObject({ reason: 'booking_by_phone' });
+
+    const { id } = await ask(group, wish);
+    await expect(approve(id, null, { child: 'ask' })).rejects.toMatchObject({
+      code: 'CHILD_UNCONFIRMED',
+      details: [{ id: studentId, fullName: named.fullName, grade: named.grade, parentPhone: '01288880065' }],
+    });
+    expect(await approve(id, null, { child: studentId })).toMatchObject({ studentId, subscriptionId: seat });
+    expect(await seatsOf(group)).toBe(1);
+  });
+
   test('a returning child books the next term while the old one runs, and only once', async () => {
     const termOf = (from: number, to: number) =>
       make.semester({ startDate: addDays(today(), from), endDate: addDays(today(), to) });

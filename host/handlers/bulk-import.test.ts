@@ -231,6 +231,11 @@ test('students who may exist already are named, and only added on purpose', asyn
     { full_name: 'نور ماجد', phone },
   ];
   expect(await peopleOf('students', rows)).toEqual([['شيماء محمد'], ['شيماء محمد'], [], ['نور ماجد']]);
+  // The father's phone is stored, and another list has the mother's.
+  const grade = 'أولى ثانوي';
+  await make.student({ fullName: 'ملك هاني فؤاد', grade, phone: null, parentPhone: '01001234568' });
+  const malak = { full_name: 'ملك هاني فؤاد علي', parent_phone: '01112345678' };
+  expect(await peopleOf('students', [{ ...malak, grade }, malak])).toEqual([['ملك هاني فؤاد'], []]);
   expect(await peopleOf('teachers', [{ name: 'هاله منصور', commission: '50' }, { name: 'هدى' }])).toEqual([
     ['هالة منصور'],
     undefined,

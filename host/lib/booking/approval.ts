@@ -117,7 +117,13 @@ async function approve(transaction: Database, ctx: SessionContext, approval: App
 function childAmong(inDoubt: Student[], id: string) {
   const chosen = inDoubt.find(student => student.id === id);
   if (chosen) return chosen;
-  const children = inDoubt.map(({ id, fullName, grade, phone }) => ({ id, fullName, grade, phone }));
+  const children = inDoubt.map(({ id, fullName, grade, phone, parentPhone }) => ({
+    id,
+    fullName,
+    grade,
+    phone,
+    parentPhone,
+  }));
   throw codedError('CHILD_UNCONFIRMED', 'Nobody has said who this child is', children);
 }
 

@@ -149,7 +149,10 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
   return answer;
 }
 
-/** If the child is in the group under another spelling of his name, the family would pay for a second seat. */
+/**
+ * If the child is in the group under another spelling of his name, or with his other parent's phone, the family would pay
+ * for a second seat.
+ */
 async function refuseLookalike(db: Database, groupId: string, child: Identity, student: Student) {
   const others = await db
     .select(getTableColumns(students))

@@ -74,10 +74,16 @@ function findRepeats(method: ImportMethod, rows: Cells[]) {
   );
 }
 
-const childIn = ({ full_name: fullName = '', phone = '', parent_phone: parentPhone = '' }: Cells = {}) => ({
+const childIn = ({
+  full_name: fullName = '',
+  phone = '',
+  parent_phone: parentPhone = '',
+  grade = '',
+}: Cells = {}) => ({
   fullName,
   phone,
   parentPhone,
+  grade,
 });
 
 /** The columns that rows must have in common to be the same. Of students, the phones decide too. */
@@ -182,7 +188,9 @@ async function findStudents(ctx: SessionContext, children: Child[]): Promise<Fou
   return recognized.map(({ known: [known], inDoubt }, i) => {
     const child = children[i] as Child;
     // If only one of two namesakes has a phone, they may be the same child, whose phone was added to the list later.
-    const unsure = byName.get(fold(child.fullName))?.filter(other => hasPhone(other) !== hasPhone(child));
+    const unsure = byName
+      .get(fold(child.fullName))
+      ?.filter(other => hasPhone(other) !== hasPhone(child) && !inDoubt.some(({ id }) => id === other.id));
     const people = known ? [known] : [...inDoubt, ...(unsure ?? [])];
     return {
       isKnown: known !== undefined,

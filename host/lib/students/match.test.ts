@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Student } from '../../../db/schema/index.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, BETA, startCentre } from '../../../tests/support/centre.ts';
 import { matchOrCreateStudent } from './match.ts';
@@ -84,6 +85,42 @@ test('a child is known by a phone in common and his name, and where letters leav
     known: [],
     inDoubt: [{ fullName: 'Only' }],
   });
+});
+
+test('the same first three names in the same grade leave a doubt, even without a phone in common', async () => {
+  const [fathers, mothers] = ['01255500021', '01155500021'];
+  const grade = 'تالتة ثانوي';
+  const stored = { fullName: 'عبد الرحمن محمد علي', phone: null, parentPhone: fathers, grade };
+  const { id } = await make.student(stored);
+  const cases: [child: Partial<Student>, isInDoubt: boolean][] = [
+    [{ parentPhone: mothers }, true],
+    [{ parentPhone: null }, true],
+    [{ fullName: 'عبدالرحمن محمد على حسن', parentPhone: mothers, grade: 'تالته ثانوى' }, true],
+    [{ fullName: 'عبد الرحمن محمد', parentPhone: mothers }, false],
+    [{ fullName: 'عبد الرحمن محمد حسن', parentPhone: mothers }, false],
+    [{ fullName: 'عبد الله محمد علي', parentPhone: mothers }, false],
+    [{ parentPhone: mothers, grade: 'تانية ثانوي' }, false],
+    [{ parentPhone: mothers, grade: null }, false],
+  ];
+  for (const [child, isInDoubt] of cases) {
+    const { known, inDoubt } = await findKnownStudent(db, caller, { ...stored, ...child });
+    expect([known, inDoubt.map(one => one.id)], JSON.stringify(child)).toEqual([[], isInDoubt ? [id] : []]);
+  }
+});
+
+test('of a child’s two records the one with the same phones comes first, then the oldest', async () => {
+  const [own, parentPhone] = ['01055500022', '01255500022'];
+  const older = await make.student({ fullName: 'ريم', phone: null, parentPhone });
+  const newer = await make.student({ fullName: 'ريم', phone: own, parentPhone });
+  const cases: [phone: string | null, found: Student[]][] = [
+    [own, [newer, older]],
+    [null, [older, newer]],
+    ['01055500023', [older, newer]],
+  ];
+  for (const [phone, found] of cases) {
+    const { known } = await findKnownStudent(db, caller, { fullName: 'ريم سامي', phone, parentPhone });
+    expect(known).toEqual(found);
+  }
 });
 
 test.each([

@@ -10,6 +10,12 @@ export function compareNames(a: string, b: string): Likeness {
   return scriptsIn(a) !== scriptsIn(b) || isShortFor(a, b, consonants) ? 'unsure' : 'other';
 }
 
+/** A child's own name, his father's and his grandfather's, as `fold` writes them. Empty if one is missing. */
+export function firstThreeNames(name: string) {
+  const names = wordsOf(name).slice(0, 3);
+  return names.length === 3 ? names.join('') : '';
+}
+
 /** Names in different scripts are never certain: Amr can be عمرو or عمر, and Mena منى or منة. */
 const scriptsIn = (name: string) =>
   [/\p{Script=Arabic}/u, /\p{Script=Latin}/u].map(script => script.test(name)).join();

@@ -6,7 +6,7 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
-import { compareNames, type Likeness } from './names.ts';
+import { compareNames, firstThreeNames, type Likeness } from './names.ts';
 
 /* Decides whether two records are the same child, for bookings, approvals, cancellations and imports. */
 
@@ -15,7 +15,8 @@ const ENDING = 8;
 /** A phone that more children have than this was made up to fill the field, and doesn't make them a family. */
 const LARGEST_FAMILY = 20;
 
-export type Identity = Pick<Student, 'fullName'> & Partial<Pick<Student, 'phone' | 'parentPhone' | 'gender'>>;
+export type Identity = Pick<Student, 'fullName'> &
+  Partial<Pick<Student, 'phone' | 'parentPhone' | 'grade' | 'gender'>>;
 
 /**
  * The same child has a phone in common, and the same name or a short form of it. The phone may be the parent's in one
@@ -27,9 +28,9 @@ export const isSameChild = (a: Identity, b: Identity) => likeness(compared(a), c
 export const mayBeSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) !== 'other';
 
 export interface Recognized {
-  /** The child's records. Of exact namesakes, parked ones come last. */
+  /** The child's records: first the one with the same phones, then the oldest that isn't parked. */
   known: Student[];
-  /** Children with the same phone who may be this child. Empty if he is known. */
+  /** Students who may be this child. Empty if he is known. */
   inDoubt: Student[];
 }
 
@@ -45,6 +46,7 @@ export async function findKnownStudents(
   const wanted = children.map(compared);
   const candidates = (await readCandidates(db, ctx, wanted)).map(compared);
   const byName = Map.groupBy(candidates, ({ name }) => name);
+  const byThreeNames = Map.groupBy(candidates, ({ threeNames }) => threeNames);
   const byPhone = new Map<string, Compared<Student>[]>();
   for (const known of candidates) {
     for (const phone of known.phones) byPhone.set(phone, [...(byPhone.get(phone) ?? []), known]);
@@ -58,14 +60,17 @@ export async function findKnownStudents(
     const pick = (which: Likeness, among: Compared<Student>[] = []) =>
       among.filter(known => likeness(known, child) === which);
     const namesakes = pick('same', byName.get(child.name));
-    if (namesakes.length) return { known: recordsOf(namesakes), inDoubt: [] };
+    if (namesakes.length) return { known: recordsOf(samePhonesFirst(namesakes, child)), inDoubt: [] };
     const family = familyOf(child);
     const found = pick('same', family);
     // محمد alone may be either of two brothers.
     const areOne = found.every(other => found.every(one => likeness(one, other) === 'same'));
-    return found.length && areOne
-      ? { known: recordsOf(found), inDoubt: [] }
-      : { known: [], inDoubt: recordsOf([...found, ...pick('unsure', family)]) };
+    if (found.length && areOne) return { known: recordsOf(samePhonesFirst(found, child)), inDoubt: [] };
+    const inGrade = byThreeNames.get(child.threeNames)?.filter(known => isNamedAlike(known, child)) ?? [];
+    return {
+      known: [],
+      inDoubt: recordsOf([...new Set([...found, ...pick('unsure', family), ...inGrade])]),
+    };
   });
 }
 
@@ -73,17 +78,34 @@ type Compared<Child extends Identity = Identity> = ReturnType<typeof compared<Ch
 
 const recordsOf = (found: Compared<Student>[]) => found.map(({ child }) => child);
 
+function samePhonesFirst(found: Compared<Student>[], { phones }: Compared) {
+  const differs = (known: Compared) => Number(String(known.phones) !== String(phones));
+  return found.toSorted((one, other) => differs(one) - differs(other));
+}
+
 const compared = <Child extends Identity>(child: Child) => ({
   child,
   name: fold(child.fullName ?? ''),
-  phones: [...new Set([child.phone, child.parentPhone].map(phone => normalizePhone(phone)))].filter(
-    phone => phone !== null,
-  ),
+  /** Empty without a grade: in a whole centre, too many children have the same names. */
+  threeNames: child.grade ? firstThreeNames(child.fullName ?? '') : '',
+  grade: fold(child.grade ?? ''),
+  phones: [...new Set([child.phone, child.parentPhone].map(phone => normalizePhone(phone)))]
+    .filter(phone => phone !== null)
+    .sort(),
   typed: `${child.phone?.trim() ?? ''}\n${child.parentPhone?.trim() ?? ''}`,
 });
 
 function likeness(a: Compared, b: Compared): Likeness {
   if (!a.name || !b.name) return 'other';
+  const byPhone = likenessByPhone(a, b);
+  return byPhone === 'other' && isNamedAlike(a, b) ? 'unsure' : byPhone;
+}
+
+/** One list has the father's phone and another the mother's, so these can be one child without a phone in common. */
+const isNamedAlike = (a: Compared, b: Compared) =>
+  a.threeNames !== '' && a.threeNames === b.threeNames && a.grade === b.grade;
+
+function likenessByPhone(a: Compared, b: Compared): Likeness {
   const sameName = a.name === b.name;
   // If neither has a valid phone, the name and the typed phones must be the same.
   if (!a.phones.length && !b.phones.length) return sameName && a.typed === b.typed ? 'same' : 'other';
@@ -99,10 +121,14 @@ function likeness(a: Compared, b: Compared): Likeness {
 export const endingOf = (typed: PgColumn | string | null) =>
   sql`right(regexp_replace(translate(coalesce(${typed}, ''), '٠١٢٣٤٥٦٧٨٩', '0123456789'), '\\D', '', 'g'), ${ENDING})`;
 
-/** Students who may share a phone with one of the children. For children without a phone, namesakes without one. */
+/**
+ * Students who may share a phone or the first three names with one of the children. For children without a phone,
+ * namesakes without one.
+ */
 function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
   const phones = children.flatMap(child => child.phones);
   const names = children.filter(child => !child.phones.length).map(({ name }) => name);
+  const beginnings = children.map(({ threeNames }) => threeNames).filter(Boolean);
   const { fullName, phoneNormalized, parentPhoneNormalized } = students;
   const hasNone = and(isNull(phoneNormalized), isNull(parentPhoneNormalized));
   return db
@@ -115,6 +141,7 @@ function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
           mayHavePhone('phone', phones),
           mayHavePhone('parentPhone', phones),
           and(hasNone, isAmong(folded(fullName), names)),
+          beginnings.length ? sql`${folded(fullName)} ^@ any(${sql.param(beginnings)}::text[])` : undefined,
         ),
       ),
     )

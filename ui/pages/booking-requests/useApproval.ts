@@ -14,7 +14,7 @@ import { approvalBlockedByPayment } from './payment.ts';
 
 /** Details of a refusal: an e-mail address that staff must confirm, or students who may be the child. */
 type Address = Record<'name' | 'email', string>;
-type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone'>;
+type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone' | 'parentPhone'>;
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
 
@@ -74,10 +74,10 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
       title: t('booking_requests.child.title', { name: isolated(studentName) }),
       body: t('booking_requests.child.body'),
       choices: [
-        ...children.map(({ id, fullName, grade, phone }) => ({
+        ...children.map(({ id, fullName, grade, phone, parentPhone }) => ({
           id,
           text: fullName,
-          hint: [grade, phone && isolated(phone)].filter(Boolean).join(' · '),
+          hint: [grade, phone, parentPhone].flatMap(trait => (trait ? isolated(trait) : [])).join(' · '),
         })),
         { id: 'new', text: t('booking_requests.child.another') },
       ],
