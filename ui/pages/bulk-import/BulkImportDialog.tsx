@@ -1,5 +1,6 @@
 import { Upload } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import type { ImportResult } from '../../../host/lib/import/batch.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -21,8 +22,8 @@ import type { BulkImportConfig } from './configs.ts';
 import { ImportOutcome, type Outcome } from './ImportOutcome.tsx';
 import { ImportPreview } from './ImportPreview.tsx';
 import { isDouble, isFaulty, type PreviewRow, withFound } from './recognize.ts';
-import { readRows } from './rows.ts';
-import { type ImportSheet, readImportFile } from './sheet.ts';
+import { type ParsedRow, readRows } from './rows.ts';
+import { type ImportSheet, parseImportFile } from './sheet.ts';
 
 interface BulkImportDialogProps {
   config: BulkImportConfig;
@@ -57,24 +58,16 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
   const parse = useAction(
     async (file: File) => {
       setFileError(undefined);
-      setSheet(await readImportFile(file, config, language));
+      setSheet(await parseImportFile(file, config, language));
     },
     { failed: 'bulk_import.err_parse', tell: setFileError },
   );
   const submit = useAction(
     async () => {
-      const { successCount, failures } = await api.bulkImport[method]({
-        rows: chosen.map(({ values }) => values),
-        branchId,
-      });
-      // The host reports a lost connection as the error of a row. The preview stays open for another try.
-      if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');
-      // The host numbers the rows that it got, from 2 on. People need the numbers in their sheet.
-      const numberOf = (place: number) => chosen[place - 2]?.rowNum ?? place;
+      const leftOut = rows.filter(row => isDouble(row) && !isTicked(row));
       return {
-        successCount,
-        failures: failures.map(failure => ({ ...failure, rowNum: numberOf(failure.rowNum) })),
-        leftOut: rows.filter(row => isDouble(row) && !isTicked(row)),
+        ...(await submitImportRows(method, chosen, branchId)),
+        leftOut,
         faulty: rows.filter(isFaulty),
       };
     },
@@ -141,4 +134,23 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
       </DialogContent>
     </Dialog>
   );
+}
+
+async function submitImportRows(
+  method: BulkImportConfig['importMethod'],
+  rows: ParsedRow[],
+  branchId: string | null,
+): Promise<ImportResult> {
+  const { successCount, failures } = await api.bulkImport[method]({
+    rows: rows.map(({ values }) => values),
+    branchId,
+  });
+  // The host reports a lost connection as the error of a row. The preview stays open for another try.
+  if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');
+  // The host numbers the rows that it got, from 2 on. People need the numbers in their sheet.
+  const numberOf = (place: number) => rows[place - 2]?.rowNum ?? place;
+  return {
+    successCount,
+    failures: failures.map(failure => ({ ...failure, rowNum: numberOf(failure.rowNum) })),
+  };
 }

@@ -3,7 +3,7 @@ import type { ImportResult } from '../../../host/lib/import/batch.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Banner, IconTile } from '../../shell/kit/index.ts';
 import { describeFailure } from './failures.ts';
-import { describeDouble, doubtfulFirst, type PreviewRow } from './recognize.ts';
+import { describeDoubt, doubtfulFirst, type PreviewRow } from './recognize.ts';
 
 const LISTED = 20;
 
@@ -27,7 +27,7 @@ export function ImportOutcome({ successCount, failures, leftOut, faulty }: Outco
             title={t('bulk_import.unticked', { count: leftOut.length })}
             rows={leftOut
               .toSorted(doubtfulFirst)
-              .map(row => ({ rowNum: row.rowNum, why: describeDouble(row, t) }))}
+              .map(row => ({ rowNum: row.rowNum, why: describeDoubt(row, t) }))}
           />
         </Banner>
       )}

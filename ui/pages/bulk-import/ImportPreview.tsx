@@ -15,7 +15,7 @@ import {
 import { BranchField } from '../branches/index.ts';
 import { columnLabel, type ImportColumn, listed } from './configs.ts';
 import type { Chosen } from './headings.ts';
-import { describeDouble, doubtfulFirst, isDouble, isFaulty, type PreviewRow } from './recognize.ts';
+import { describeDoubt, doubtfulFirst, doubtOf, isDouble, isFaulty, type PreviewRow } from './recognize.ts';
 import type { ImportSheet } from './sheet.ts';
 
 interface ImportPreviewProps {
@@ -134,7 +134,8 @@ interface ColumnChoiceProps extends Pick<ImportPreviewProps, 'sheet' | 'onChoose
 }
 
 function ColumnChoice({ field, sheet: { columns, chosen }, onChoose }: ColumnChoiceProps) {
-  const { t, language } = useLanguage();
+  const { language } = useLanguage();
+  const t = useVerticalT();
   const [first, second] = chosen[field.key] ?? [];
   const isEmpty = first === undefined;
   const list = (place: number | undefined, onChange: (place?: number) => void) => (
@@ -158,9 +159,7 @@ function ColumnChoice({ field, sheet: { columns, chosen }, onChoose }: ColumnCho
         label={columnLabel(field, language)}
         required={field.required}
         error={isEmpty && field.required && t('bulk_import.choose_column')}
-        hint={
-          isEmpty && field.isPhone && <span className="text-warning-ink">{t('bulk_import.no_phones')}</span>
-        }
+        hint={isEmpty && field.ifMissing && <span className="text-warning-ink">{t(field.ifMissing)}</span>}
       >
         {list(first, place => choose(place, second))}
       </Field>
@@ -184,9 +183,9 @@ function Cell({ field, value = '' }: { field: ImportColumn; value?: string }) {
 function Verdict({ row }: { row: PreviewRow }) {
   const t = useVerticalT();
   const { errors } = row;
-  if (isDouble(row)) {
+  if (!isFaulty(row) && doubtOf(row)) {
     return (
-      <td className="tight min-w-52 whitespace-normal py-1.5 text-sm text-ink-2">{describeDouble(row, t)}</td>
+      <td className="tight min-w-52 whitespace-normal py-1.5 text-sm text-ink-2">{describeDoubt(row, t)}</td>
     );
   }
   return (

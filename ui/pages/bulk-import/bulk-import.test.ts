@@ -90,7 +90,7 @@ test('a corrected sheet adds only what was missing, and the end tells what was l
   const importOne = () => dialog.getByRole('button', { name: 'استيراد صف واحد' }).click();
   const sheet = (phone: string) =>
     `كشف الطلاب\nالاسم بالكامل,تليفون ولى الأمر,السن,الصف الدراسي\nعلي,01001234567,15,رابعة\nمنى,${phone},16,`;
-  await choose(sheet('مفيش'));
+  await choose(sheet('0111'));
   await dialog.getByText('أعمدة مش هتتاخد من الملف: \u2068السن · C\u2069').waitFor();
   await dialog.getByText(/مش موجودة في السنتر.*رابعة/).waitFor();
   await importOne();
@@ -135,7 +135,8 @@ test('errors come first, then students who may exist already, who are only added
       'هدى,01112345678',
       'علي حسن,01212345678',
       'شيما محمد,01001234567',
-      'منى,رقم',
+      'منى,0111',
+      'الإجمالي: 5',
     ].join('\n'),
   );
   await dialog.getByText('فيه 3 صفوف ممكن تكون متسجلة قبل كده').waitFor();
@@ -144,10 +145,13 @@ test('errors come first, then students who may exist already, who are only added
     'صيغة رقم التليفون غلط',
     'ممكن يكون: علي حسن',
     'ممكن يكون: شيماء محمد · أولى · 01001234567',
+    'الصف ده فيه خانة واحدة بس. شيل العلامة لو ده مش اسم.',
     'مكرر، زي صف 2',
     '',
   ]);
+  await dialog.getByText('من غير عمود مش هيتسجل الصف الدراسي').waitFor();
   await dialog.getByRole('checkbox', { name: '4' }).click();
+  await dialog.getByRole('checkbox', { name: '7' }).click();
   await dialog.getByRole('button', { name: 'استيراد صفين' }).click();
   await dialog.getByText('صفين اتضافوا بنجاح').waitFor();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([

@@ -22,8 +22,9 @@ interface ColumnRules {
   normalize?: (value: string) => string;
   /** The Arabic word for a value that `normalize` has translated. */
   inArabic?: (value: string) => string | undefined;
-  /** The preview warns if no column is chosen for it. */
   isPhone?: boolean;
+  /** The preview's warning if no column is chosen for it. */
+  ifMissing?: TextKey;
   /** A second column may be chosen, for rows where the first is empty. */
   hasSecond?: boolean;
   /** The error for a wrong value. Not called for empty cells. */
@@ -90,18 +91,23 @@ function choice(choices: readonly string[], valueMap: Record<string, string>, fa
 
 const phone: ColumnRules = {
   isPhone: true,
+  ifMissing: 'bulk_import.no_phones',
   // Spreadsheets treat phones as numbers: they drop the leading zero, and show an empty result of a formula as 0.
+  // "لا يوجد" is no number either.
   normalize: value =>
     latinDigits(value)
       .replace(/^1[0125]\d{8}$/, '0$&')
-      .replace(/^0$/, ''),
+      .replace(/^(0|\D+)$/, ''),
   validate: check(value => PHONE_RE.test(value), 'bulk_import.check.phone'),
 };
+
+const grade: ColumnRules = { ifMissing: 'bulk_import.no_grades' };
 
 export const studentsImportConfig = configOf('students', {
   full_name: { required: true },
   phone,
   parent_phone: { ...phone, hasSecond: true },
+  grade,
 });
 
 export const teachersImportConfig = configOf('teachers', {
@@ -121,6 +127,7 @@ export const teachersImportConfig = configOf('teachers', {
 
 export const subjectsImportConfig = configOf('subjects', {
   name: { required: true },
+  level: grade,
   status: choice(SUBJECT_STATUSES, words.statusValueMap, 'bulk_import.check.subject_status'),
   teachers: { normalize: value => value.replaceAll('؛', ';') },
 });

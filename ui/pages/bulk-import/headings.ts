@@ -8,15 +8,15 @@ export type Chosen = Record<string, number[]>;
 /** Spelling variants, blanks and punctuation don't count. */
 const keyOf = (text: string) => fold(text).replace(/[^\p{L}\p{N}]/gu, '');
 
+/** All headings for a field. If a sheet has several of them, the first counts. */
+const headingsOf = ({ key, label, labelAr, alsoHeaded = [] }: ImportColumn) =>
+  [key, label, labelAr, ...alsoHeaded].map(keyOf);
+
 type FieldOf = ReturnType<typeof headingReader>;
 
 /** Returns a function that finds the field for a heading. */
 export function headingReader(fields: ImportColumn[]) {
-  const byName = new Map(
-    fields.flatMap(field =>
-      [field.key, field.label, field.labelAr, ...(field.alsoHeaded ?? [])].map(name => [keyOf(name), field]),
-    ),
-  );
+  const byName = new Map(fields.flatMap(field => headingsOf(field).map(name => [name, field])));
   return (heading = '') => byName.get(keyOf(heading));
 }
 
@@ -39,12 +39,16 @@ export function suggestColumns(
 ): Chosen {
   const headed = [...(head?.cells ?? [])]
     .sort(([one], [other]) => one - other)
-    .map(([place, text]) => ({ place, field: fieldOf(text) }));
+    .map(([place, text]) => ({ place, heading: keyOf(text), field: fieldOf(text) }));
   const [, second] = headed.filter(({ field }) => field === fields[0]);
   const own = second ? headed.slice(0, headed.indexOf(second)) : headed;
   return Object.fromEntries(
     fields.map(field => {
-      const places = own.filter(one => one.field === field).map(({ place }) => place);
+      const headings = headingsOf(field);
+      const places = own
+        .filter(one => one.field === field)
+        .sort((one, other) => headings.indexOf(one.heading) - headings.indexOf(other.heading))
+        .map(({ place }) => place);
       return [field.key, places.slice(0, field.hasSecond ? 2 : 1)];
     }),
   );

@@ -24,16 +24,22 @@ export function withFound(rows: ParsedRow[], found: Recognized['rows'] = []): Pr
 }
 
 /** In the order of the preview: first the rows about which the user has to decide. */
-const DOUBTS = ['may_be', 'is_known', 'repeats'] as const;
+const DOUBTS = ['may_be', 'is_lone', 'is_known', 'repeats'] as const;
 
-function doubtOf({ isKnown, people, repeats }: PreviewRow): (typeof DOUBTS)[number] | undefined {
+export function doubtOf({
+  isKnown,
+  people,
+  repeats,
+  isLone,
+}: PreviewRow): (typeof DOUBTS)[number] | undefined {
   if (isKnown) return 'is_known';
   if (people?.length) return 'may_be';
-  return repeats === undefined ? undefined : 'repeats';
+  if (repeats !== undefined) return 'repeats';
+  return isLone && 'is_lone';
 }
 
 /** The row exists already, or may exist. */
-export const isDouble = (row: PreviewRow) => doubtOf(row) !== undefined;
+export const isDouble = (row: PreviewRow) => ![undefined, 'is_lone'].includes(doubtOf(row));
 
 /** First the rows with errors: a list that is imported again can have hundreds that exist already. */
 export const doubtfulFirst = orderBy((row: PreviewRow) => {
@@ -45,7 +51,7 @@ export const doubtfulFirst = orderBy((row: PreviewRow) => {
 const MOST_NAMED = 3;
 
 /** "May be: شيماء محمد · أولى ثانوي · 01001234567" */
-export function describeDouble(row: PreviewRow, t: VerticalT) {
+export function describeDoubt(row: PreviewRow, t: VerticalT) {
   const doubt = doubtOf(row);
   if (!doubt) return '';
   const { people = [] } = row;

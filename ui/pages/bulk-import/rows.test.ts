@@ -1,12 +1,17 @@
 import { type BookType, type CellObject, CFB, utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import { createRandom } from '../../../local/sample/random.ts';
-import { groupsImportConfig, studentsImportConfig, teachersImportConfig } from './configs.ts';
+import {
+  groupsImportConfig,
+  studentsImportConfig,
+  subjectsImportConfig,
+  teachersImportConfig,
+} from './configs.ts';
 import { readRows } from './rows.ts';
-import { readImportFile } from './sheet.ts';
+import { parseImportFile } from './sheet.ts';
 
 const open = (content: BlobPart, config = studentsImportConfig) =>
-  readImportFile(new Blob([content]), config, 'en');
+  parseImportFile(new Blob([content]), config, 'en');
 const parse = async (content: BlobPart, config = studentsImportConfig) =>
   readRows(await open(content, config), config.columns, 'en');
 
@@ -60,7 +65,10 @@ test.for([
 
 test.for([
   ['الاسم,موبايل الطالب,رقم التليفون\nعلي,,0233334444', { phone: '' }],
-  ['الاسم,رقم الأب,رقم الأم\nعلي,,01112345678', { parent_phone: '01112345678' }],
+  ['الاسم,رقم الأب,رقم الأم\nعلي,لا يوجد,01112345678', { parent_phone: '01112345678' }],
+  ['الاسم,المرحلة,الصف\nعلي,ثانوي,تالتة ثانوي', { grade: 'تالتة ثانوي' }],
+  ['السنة الدراسية,الصف,الصف الدراسي,الاسم\n2026,3,تالتة ثانوي,علي', { grade: 'تالتة ثانوي' }],
+  ['المادة,المدرس\nجبر,منى', { name: 'جبر', teachers: 'منى' }, subjectsImportConfig],
   ['اسم الطالب,موبايل الطالب,اسم ولي الأمر,الموبايل\nعلي,,حسن,01112345678', { full_name: 'علي', phone: '' }],
   ['الاسم,الصف,الاسم,الموبايل\nعلي,أولى,منى,01112345678', { full_name: 'علي', grade: 'أولى' }],
   [
@@ -235,6 +243,18 @@ test('where no line has a known name, every line is a row, and a column is calle
     { rowNum: 2, values: { full_name: 'منى', phone: '01112345678' }, errors: [] },
   ]);
 });
+
+test.for([
+  ['الاسم,الموبايل\nعلي,01112345678\nمجموعة السبت 4\nمنى,\nهدى,010\nسارة,011', [3, 4]],
+  ['م,الاسم,الموبايل\n1,علي,\n2,منى,\n,توقيع المدير,', [4]],
+  ['الاسم,الموبايل\nعلي,\nمنى,\nهدى,01112345678', []],
+] as const)(
+  'in %j the rows with a single cell are marked, unless most have one',
+  async ([content, marked]) => {
+    const lone = (await parse(content)).filter(({ isLone }) => isLone);
+    expect(lone.map(({ rowNum }) => rowNum)).toEqual(marked);
+  },
+);
 
 test('a class whose headings name less than those of the next one loses nobody', async () => {
   expect(await parse('الاسم,الموبايل\nعلي,\nالاسم,الموبايل,الصف\nمنى,,أولى')).toMatchObject([

@@ -11,6 +11,8 @@ export interface ParsedRow {
   values: Record<string, string>;
   /** At most one for each column. */
   errors: string[];
+  /** Only one cell is filled, unlike in most rows. It can be the total or a signature. */
+  isLone?: true;
 }
 
 export function readRows(
@@ -28,10 +30,13 @@ export function readRows(
     return line === head || (text !== undefined && (text === heading || fieldOf(text) === name));
   };
   // The list begins at its first headings. `head` may be further down, where more headings are known.
-  return lines
-    .slice(lines.findIndex(isHead) + 1)
-    .filter(line => !isHead(line))
-    .map(line => readRow(line, fields, chosen, language));
+  const body = lines.slice(lines.findIndex(isHead) + 1).filter(line => !isHead(line));
+  const isLone = ({ cells }: SheetLine) => cells.size === 1;
+  const areMostLone = body.filter(isLone).length > body.length / 2;
+  return body.map(line => ({
+    ...readRow(line, fields, chosen, language),
+    ...(!areMostLone && isLone(line) && { isLone: true }),
+  }));
 }
 
 function readRow(

@@ -21,7 +21,7 @@ export interface ImportSheet {
   ofSeveral?: string;
 }
 
-export async function readImportFile(
+export async function parseImportFile(
   file: Blob,
   { columns: fields }: BulkImportConfig,
   language: Language,
