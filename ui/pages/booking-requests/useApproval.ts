@@ -77,7 +77,9 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
         ...children.map(({ id, fullName, grade, phone, parentPhone }) => ({
           id,
           text: fullName,
-          hint: [grade, phone, parentPhone].flatMap(trait => (trait ? isolated(trait) : [])).join(' · '),
+          hint: [...new Set([grade, phone, parentPhone])]
+            .flatMap(trait => (trait ? isolated(trait) : []))
+            .join(' · '),
         })),
         { id: 'new', text: t('booking_requests.child.another') },
       ],
