@@ -95,10 +95,12 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   await dialog.getByRole('button', { name: 'تأكيد الدفع' }).click();
   await button('قبول').click();
   await page.getByText('لينك الإلغاء').waitFor();
+  const [{ code }] = await seats();
+  await page.getByText(`تم القبول · كود الحضور: ${code}`).waitFor();
 
   const mail = ground.mail.messages.at(-1);
   expect(mail?.to).toBe('mona@example.test');
-  expect(mail?.text).toContain((await seats())[0].code);
+  expect(mail?.text).toContain(code);
   await open(mail?.text.match(/#(\/booking\/cancel\/\S+)/)?.[1] ?? '');
   await page
     .getByRole('timer')
@@ -451,13 +453,13 @@ test('decided requests keep their places, with what the family needs, until the 
   await press('يحيى', 'رفض');
   await page.getByLabel('السبب').fill('اتسجل مرتين، والطلب التاني فيه الرقم الصح');
   await button('تأكيد الرفض').click();
-  await request('يحيى').getByText('اتسجل مرتين').waitFor();
+  await request('يحيى').getByRole('cell').first().getByText('اتسجل مرتين').waitFor();
   await press('حبيبة', 'قبول');
   await request('حبيبة').getByText('كود الحضور').waitFor();
   expect(await places()).toEqual(before);
 
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
-  await press('لارا', 'لينك الإلغاء');
+  await press('لارا', 'نسخ');
   const [{ token }] = await query(
     `select cancel_token as token from booking_requests where student_name = 'لارا شاهين'`,
   );

@@ -45,7 +45,7 @@ test("in a term's last week its students book the next, whose groups are copies 
   await sees('تم إرسال الطلب!');
   await open('/booking-requests');
   await press('قبول');
-  await sees('تم قبول الحجز');
+  await sees('تم القبول · كود الحضور');
 
   await goTo('المجموعات');
   await choose(group('فيزياء'), 'أرشفة');

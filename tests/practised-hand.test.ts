@@ -104,9 +104,7 @@ test('booking requests are approved for those whom she means', async () => {
   await beginToWork();
 
   const reject = `update booking_requests set status = 'rejected' where student_name = $1 and status = 'pending'`;
-  const presses = await work(/^(قبول|رفض|لينك الإلغاء|إلغاء|تأكيد الرفض) /, () =>
-    query(reject, [random.pick(names)]),
-  );
+  const presses = await work(/^(قبول|رفض|نسخ|إلغاء|تأكيد الرفض) /, () => query(reject, [random.pick(names)]));
   const seated = await query(
     `select full_name as name from subscriptions join students on students.id = student_id where group_id = $1`,
     [requestedGroupId],

@@ -65,7 +65,7 @@ const LINES = 'flex flex-col items-start whitespace-normal py-1.5 [overflow-wrap
 
 function Applicant({ request, questions }: { request: ListedRequest; questions?: Questions }) {
   const { t, language } = useLanguage();
-  const { studentPhone, parentEmail, studentGrade, studentGender } = request;
+  const { studentPhone, parentEmail, studentGrade, studentGender, reviewNote } = request;
   const about = [studentGrade, studentGender && t(`booking_requests.row.gender_${studentGender}`)].filter(
     Boolean,
   );
@@ -90,6 +90,9 @@ function Applicant({ request, questions }: { request: ListedRequest; questions?:
           {label}: <bdi>{text}</bdi>
         </p>
       ))}
+      {request.status !== 'pending' && reviewNote && (
+        <p className="hint">{t('booking_requests.row.note_prefix', { note: isolated(reviewNote) })}</p>
+      )}
     </div>
   );
 }
@@ -118,7 +121,7 @@ function Payment({ request, onViewProof }: { request: ListedRequest; onViewProof
 
 /** Always of the same height, so that a decision doesn't move the rows below. */
 const RequestActions = (props: Actions & { request: ListedRequest }) => (
-  <div className="flex h-20 flex-col items-start justify-center gap-1">
+  <div className="flex h-22 flex-col items-start justify-center gap-1">
     {props.request.status === 'pending' ? <Decisions {...props} /> : <Outcome {...props} />}
   </div>
 );
@@ -126,32 +129,17 @@ const RequestActions = (props: Actions & { request: ListedRequest }) => (
 function Outcome({ request, approval: { outcomeOf } }: Actions & { request: ListedRequest }) {
   const { t } = useLanguage();
   const outcome = outcomeOf(request);
-  if (outcome)
-    return (
-      <>
-        {outcome.code && (
-          <p className="flex flex-wrap items-center gap-x-1.5 whitespace-normal text-xs">
-            {t('booking_requests.row.code')} <b className="code select-all text-ink">{outcome.code}</b>
-          </p>
-        )}
-        <CopyButton
-          silent
-          value={outcome.cancelLink}
-          label={t('booking_requests.actions.copy_cancel_link')}
-          title={t('booking_requests.actions.copy_cancel_link_title')}
-        />
-        {outcome.lacksMail && (
-          <p className="text-warning-ink text-xs" title={t('booking_requests.toast.email_failed')}>
-            {t('booking_requests.row.lacks_mail')}
-          </p>
-        )}
-      </>
-    );
-  if (!request.reviewNote) return '—';
+  if (!outcome) return '—';
   return (
-    <p className="hint line-clamp-4 whitespace-normal" dir="auto">
-      {t('booking_requests.row.note_prefix', { note: request.reviewNote })}
-    </p>
+    <>
+      {outcome.code && (
+        <p className="flex flex-wrap items-center gap-x-1.5 whitespace-normal text-xs">
+          {t('booking_requests.row.code')} <b className="code select-all text-ink">{outcome.code}</b>
+        </p>
+      )}
+      <p className="whitespace-normal text-xs">{t('booking_requests.toast.cancel_link_ready')}</p>
+      <CopyButton silent value={outcome.cancelLink} />
+    </>
   );
 }
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { toast } from 'sonner';
 import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { ApprovalAnswers } from '../../../host/lib/booking/approval.ts';
@@ -16,6 +17,10 @@ import { approvalBlockedByPayment } from './payment.ts';
 type Address = Record<'name' | 'email', string>;
 type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone' | 'parentPhone'>;
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
+
+/** Time to tell the family, or to write the code down. */
+const CODE_SHOWN_MS = 12_000;
+
 export type Approval = ReturnType<typeof useApproval>;
 
 interface ApprovalOptions {
@@ -39,19 +44,20 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
       if (!approved) return false;
       setAnswers(last => ({ ...last, [request.id]: approved }));
       onApproved(request);
+      tell(approved, request);
       return approved;
     },
-    {
-      done: ({ confirmationEmailSent }, { studentName }) => ({
-        lines: [isolated(studentName)],
-        ...(confirmationEmailSent === false
-          ? { key: 'booking_requests.toast.email_failed', tone: 'warning' }
-          : { key: 'booking_requests.toast.approved' }),
-      }),
-      failed: 'booking_requests.toast.approve_failed',
-      after: reload,
-    },
+    { failed: 'booking_requests.toast.approve_failed', after: reload },
   );
+
+  /** Names the child, since several families can be approved one after the other. */
+  function tell({ attendanceCode: code, confirmationEmailSent }: Answer, { studentName }: ListedRequest) {
+    const description = isolated(studentName);
+    const long = { description, duration: CODE_SHOWN_MS };
+    if (code) toast.success(t('booking_requests.toast.approved_with_code', { code }), long);
+    else toast.success(t('booking_requests.toast.approved'), { description });
+    if (confirmationEmailSent === false) toast.warning(t('booking_requests.toast.email_failed'), long);
+  }
 
   /** Approves the request, and asks the user what the host can't know. Returns undefined if he cancels. */
   async function attempt(request: ListedRequest, said: ApprovalAnswers): Promise<Answer | undefined> {
@@ -114,7 +120,6 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
     return (
       answer && {
         code: answer.attendanceCode,
-        lacksMail: answer.confirmationEmailSent === false,
         cancelLink: cancelBookingUrl(answer.cancelToken, tenant?.slug ?? ''),
       }
     );
