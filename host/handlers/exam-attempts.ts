@@ -6,7 +6,7 @@ import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamAttempt } from '../../db/schema/index.ts';
 import { outcomeOf, readGrades } from '../lib/exams/grading.ts';
 import { attemptsAtExam, attemptsOfStudent, examsOfGroup } from '../lib/exams/lists.ts';
-import { ATTEMPT, examsToMark, markAnew } from '../lib/exams/papers.ts';
+import { ATTEMPT, examsToMark, saveExam } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -100,7 +100,7 @@ async function listMarked<T>(ctx: SessionContext, papers: SQL, list: () => Promi
   for (const { id } of outdated) {
     await getDb().transaction(async db => {
       await examRows.lock(db, ctx, id);
-      await markAnew(db, id, []);
+      await saveExam(db, ctx, id);
     });
   }
   return outdated.length > 0 ? list() : listed;

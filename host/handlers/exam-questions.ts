@@ -4,7 +4,7 @@ import type { QuestionInput, QuestionPatch } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamQuestion } from '../../db/schema/index.ts';
 import { syncTotalMarks } from '../lib/exams/marks.ts';
-import { assertPapersSeen, markAnew, type SeenPapers } from '../lib/exams/papers.ts';
+import { assertPapersSeen, type SeenPapers } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -35,10 +35,7 @@ export const examQuestionOperations = {
   ) =>
     changeQuestion(ctx, questionId, async (db, stored) => {
       const question = await store.update(db, stored, toChanges(stored, patch));
-      if (isMarkedOtherwise(stored, question)) {
-        await assertPapersSeen(db, stored.examId, seen);
-        await markAnew(db, stored.examId, [stored]);
-      }
+      if (isMarkedOtherwise(stored, question)) await assertPapersSeen(db, stored.examId, seen);
       return question;
     }),
 
@@ -52,8 +49,7 @@ export const examQuestionOperations = {
       if (!question) return [];
       await assertPapersSeen(db, question.examId, seen);
       await store.remove(db, question);
-      await markAnew(db, question.examId, [question]);
-      await syncTotalMarks(db, ctx, question.examId);
+      await syncTotalMarks(db, ctx, question.examId, [question]);
       return [question];
     });
     await deleteOrphanedImages(ctx, former, 'exam question image');
@@ -101,8 +97,9 @@ async function changeQuestion(
 ) {
   await requirePermission(ctx, 'exams.edit');
   return getDb().transaction(async db => {
-    const question = await change(db, await store.lockExisting(db, ctx, id));
-    await syncTotalMarks(db, ctx, question.examId);
+    const stored = await store.lockExisting(db, ctx, id);
+    const question = await change(db, stored);
+    await syncTotalMarks(db, ctx, stored.examId, isMarkedOtherwise(stored, question) ? [stored] : []);
     return question;
   });
 }

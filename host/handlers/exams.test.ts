@@ -214,14 +214,24 @@ async function equalPapers() {
   return { examId, groupId, mcq, claim, a, b, early, late, outcomes, grades: { [a]: 3, [b]: 2 } };
 }
 
-test('a corrected answer reaches papers that the portal then marks by the old one, though the exam is closed since', async () => {
-  const { examId, mcq, early, late, outcomes } = await equalPapers();
-  await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
-  const handedIn = `score = 4, submitted_at = now()`;
-  await query(`update exam_attempts set ${handedIn} where id in ($1, $2)`, [early, late]);
-  await api.exams.update(examId, { titleAr: 'امتحان مارس' });
-  await api.exams.close(examId);
-  expect(await outcomes()).toEqual(['1/10 waits', '1/10 waits']);
+test('a corrected answer reaches papers that the portal then marks by the old one, whatever changes the exam next', async () => {
+  const bank = await api.questionBanks.create({ name: 'Bank' });
+  const { id: inBank } = await api.bankQuestions.create(bank.id, essay('C'));
+  for (const change of [
+    (id: string) => api.exams.update(id, { titleAr: 'امتحان مارس' }),
+    (id: string) => api.exams.close(id),
+    (id: string) => api.exams.addQuestion(id, essay('C')),
+    (id: string) => api.exams.addQuestionsFromBank(id, [inBank]),
+  ]) {
+    const { examId, mcq, early, late, outcomes } = await equalPapers();
+    await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
+    const handedIn = `score = 4, submitted_at = now()`;
+    await query(`update exam_attempts set ${handedIn} where id in ($1, $2)`, [early, late]);
+    const before = await api.exams.get(examId);
+    await change(examId);
+    expect((await api.exams.get(examId))?.updatedAt).not.toEqual(before?.updatedAt);
+    expect(await outcomes()).toEqual(['1/10 waits', '1/10 waits']);
+  }
 });
 
 test('essays that show the same mark keep the same share of their question', async () => {

@@ -3,8 +3,8 @@ import { sumOfMarks } from '../../common/questions.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { Exam } from '../../db/schema/index.ts';
 import { selectExams } from '../lib/exams/lists.ts';
-import { distributeMarksEvenly, syncTotalMarks } from '../lib/exams/marks.ts';
-import { assertPapersSeen, countPapers, type SeenPapers } from '../lib/exams/papers.ts';
+import { distributeMarksEvenly, repairTotalMarks } from '../lib/exams/marks.ts';
+import { assertPapersSeen, countPapers, type SeenPapers, saveExam } from '../lib/exams/papers.ts';
 import { assertPublishable } from '../lib/exams/publishing.ts';
 import {
   assertOwnScope,
@@ -49,7 +49,7 @@ export const examOperations = {
     if (!exam) return null;
     assertTenantOwns(ctx, exam, 'Exam');
     const totalMarks = sumOfMarks(questions);
-    if (totalMarks !== exam.totalMarks) await syncTotalMarks(getDb(), ctx, id);
+    if (totalMarks !== exam.totalMarks) await repairTotalMarks(getDb(), ctx, id);
     return { ...exam, totalMarks, questions, papers };
   },
 
@@ -83,7 +83,7 @@ export const examOperations = {
         await assertPapersSeen(db, id, seen);
         await distributeMarksEvenly(db, ctx, id, patch.totalMarks);
       }
-      return examRows.update(db, ctx, id, changes);
+      return saveExam(db, ctx, id, changes);
     });
   },
 
@@ -105,18 +105,18 @@ export const examOperations = {
       await examRows.lock(db, ctx, id);
       const questions = await store.list(db, id);
       assertPublishable(questions);
-      return examRows.update(db, ctx, id, { status: 'published', totalMarks: sumOfMarks(questions) });
+      return saveExam(db, ctx, id, { status: 'published', totalMarks: sumOfMarks(questions) });
     });
   },
 
   async close(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'exams.edit');
-    return examRows.update(getDb(), ctx, id, { status: 'closed' });
+    return changeStatus(ctx, id, 'closed');
   },
 
   async archive(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'exams.edit');
-    return examRows.update(getDb(), ctx, id, { status: 'archived' });
+    return changeStatus(ctx, id, 'archived');
   },
 
   async duplicate(ctx: SessionContext, id: string) {
@@ -138,6 +138,12 @@ export const examOperations = {
 export function registerExamsHandlers() {
   register('exams', examOperations);
 }
+
+const changeStatus = (ctx: SessionContext, id: string, status: Exam['status']) =>
+  getDb().transaction(async db => {
+    await examRows.lock(db, ctx, id);
+    return saveExam(db, ctx, id, { status });
+  });
 
 /** The omitted columns take their defaults: the copy is a draft, and `get` adds up its marks. */
 function draftCopyOf({ id, status, totalMarks, createdAt, updatedAt, title, titleAr, ...settings }: Exam) {

@@ -1,10 +1,12 @@
 import { and, eq, getTableColumns, gt, inArray, lt, type SQL, sql } from 'drizzle-orm';
-import { now } from '../../../common/clock.ts';
+import type { PgUpdateSetSource } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { ExamAttempt, ExamQuestion } from '../../../db/schema/index.ts';
+import type { Caller } from '../identity/tenant.ts';
 import { examQuestionStore } from '../questions/store.ts';
 import { refused } from '../reasons.ts';
 import { keepShares, outcomeOf } from './grading.ts';
+import { examRows } from './record.ts';
 
 const { examAttempts, exams } = schema;
 
@@ -36,13 +38,50 @@ export async function assertPapersSeen(db: Database, examId: string, { papers }:
 }
 
 /**
- * Marks all papers by the exam's current questions, and keeps the essay marks. `former` are the changed or deleted
- * questions as they were before. Lock the exam before calling this.
+ * Handed in after the last change of the exam, but begun before it: the portal may have marked the paper by the former
+ * answers.
  */
-export async function markAnew(db: Database, examId: string, former: ExamQuestion[]) {
+const isOutdated = and(
+  lt(examAttempts.startedAt, exams.updatedAt),
+  gt(examAttempts.submittedAt, exams.updatedAt),
+);
+
+const ofExam = eq(exams.id, examAttempts.examId);
+
+/** The exams to mark anew before these papers are shown. */
+export const examsToMark = (db: Database, papers: SQL | undefined) =>
+  db
+    .selectDistinct({ id: exams.id })
+    .from(examAttempts)
+    .innerJoin(exams, ofExam)
+    .where(and(papers, isOutdated));
+
+/**
+ * Every change of an exam or its questions ends here, after `lock`. Outdated papers are marked anew first, because they
+ * can't be told from the others once `updatedAt` has changed. So are all papers if the change affects their marks:
+ * `former` are the changed or deleted questions as they were before.
+ */
+export async function saveExam(
+  db: Database,
+  ctx: Caller,
+  id: string,
+  changes: PgUpdateSetSource<typeof exams> = {},
+  former: ExamQuestion[] = [],
+) {
+  await markAnew(db, id, former);
+  return examRows.update(db, ctx, id, changes);
+}
+
+/** Marks papers by the exam's current questions, and keeps the essay marks. */
+async function markAnew(db: Database, examId: string, former: ExamQuestion[]) {
   const [questions, papers] = await Promise.all([
     examQuestionStore.list(db, examId),
-    db.select(ATTEMPT).from(examAttempts).where(eq(examAttempts.examId, examId)).for('update'),
+    db
+      .select(ATTEMPT)
+      .from(examAttempts)
+      .innerJoin(exams, ofExam)
+      .where(and(eq(exams.id, examId), former.length > 0 ? undefined : isOutdated))
+      .for('update', { of: examAttempts }),
   ]);
   if (papers.length === 0) return;
   const marked = papers.map(paper => ({
@@ -62,18 +101,4 @@ export async function markAnew(db: Database, examId: string, former: ExamQuestio
         (id uuid, score numeric, "totalMarks" int, "manualGrades" jsonb, "needsManualGrading" boolean)`,
     )
     .where(eq(examAttempts.id, sql`paper.id`));
-  await db.update(exams).set({ updatedAt: now() }).where(eq(exams.id, examId));
 }
-
-/**
- * The exams to mark anew before these papers are shown. If a student began before a correction and handed in after it,
- * the portal may have marked the paper by the old answers.
- */
-export const examsToMark = (db: Database, papers: SQL | undefined) =>
-  db
-    .selectDistinct({ id: exams.id })
-    .from(examAttempts)
-    .innerJoin(exams, eq(exams.id, examAttempts.examId))
-    .where(
-      and(papers, lt(examAttempts.startedAt, exams.updatedAt), gt(examAttempts.submittedAt, exams.updatedAt)),
-    );

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { eq, sql } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 import { nonEmpty } from '../../../common/questions.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Exam } from '../../../db/schema/index.ts';
@@ -10,14 +10,7 @@ import { assertOwnReferences, ownedRows } from '../rows.ts';
 
 const { exams, groups, semesters, subjects } = schema;
 
-const rows = ownedRows(exams, 'Exam');
-
-export const examRows = {
-  ...rows,
-  /** Doesn't change `updatedAt`, which says when the exam's papers were last marked anew. */
-  update: ((db, ctx, id, changes) =>
-    rows.update(db, ctx, id, { updatedAt: sql`${exams.updatedAt}`, ...changes })) as typeof rows.update,
-};
+export const examRows = ownedRows(exams, 'Exam');
 
 /** Converts the fields that the screens may change. */
 const STORED = {
