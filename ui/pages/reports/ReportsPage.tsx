@@ -63,7 +63,7 @@ export default function ReportsPage() {
               fileName={`${tab}.csv`}
               rows={() => rowsToExport(tab, reports, t)}
               done="reports.toast.exported"
-              disabled={load.loading || Boolean(load.error) || ignoresSemester}
+              disabled={load.loading || ignoresSemester}
             >
               {t('reports.export_csv')}
             </ExportButton>

@@ -50,14 +50,17 @@ test('subjects and teachers show their shares, narrowed by the semester', async 
   await panel.getByText('3.0').waitFor();
 });
 
-test('a failed load keeps the figures', async () => {
-  await open('/reports');
-  await expect.poll(() => figure('التسجيلات النشطة').innerText()).toBe('5');
+test("a failed load keeps the figures, which can be exported, unless they are another semester's", async () => {
+  await open('/reports', { language: 'en' });
+  await expect.poll(() => figure('Active enrollments').innerText()).toBe('5');
   await query('alter table booking_requests rename to gone');
   try {
-    await chooseSemester('Winter');
+    await page.getByRole('button', { name: 'AR', exact: true }).click();
     await panel.getByText('تعذّر تحميل التقارير').waitFor();
-    expect(await figure('التسجيلات النشطة').innerText()).toBe('5');
+    const { lines } = await downloadedCsv(page.getByRole('button', { name: 'تصدير CSV' }));
+    expect(lines).toContain('التسجيلات النشطة,5');
+    await chooseSemester('Winter');
+    await figure('التسجيلات النشطة').waitFor({ state: 'detached' });
   } finally {
     await query('alter table gone rename to booking_requests');
   }

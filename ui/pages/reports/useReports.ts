@@ -14,6 +14,7 @@ async function loadReports(scope: ReportScope) {
     api.reports.byGroup(scope),
   ]);
   return {
+    scope,
     overview,
     subjects: namesApart(subjects),
     teachers: namesApart(teachers),
@@ -24,10 +25,13 @@ async function loadReports(scope: ReportScope) {
 /** The four reports of a semester, for the branch chosen in the header. */
 export function useReports(semesterId?: string) {
   const { branchFilter: branchId } = useBranch();
-  return useOperation(() => loadReports({ semesterId, branchId, asShown: true }), [semesterId, branchId], {
-    failed: 'reports.err_load',
-    silent: true,
-    keepPrevious: true,
-    perLanguage: true,
-  });
+  const load = useOperation(
+    () => loadReports({ semesterId, branchId, asShown: true }),
+    [semesterId, branchId],
+    { failed: 'reports.err_load', silent: true, keepPrevious: true, perLanguage: true },
+  );
+  const scope = load.data?.scope;
+  const isOfOther = scope?.semesterId !== semesterId || scope?.branchId !== branchId;
+  // After a failure, the previous figures would stand under another branch's or semester's name.
+  return { ...load, data: load.error && isOfOther ? undefined : load.data };
 }
