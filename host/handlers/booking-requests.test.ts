@@ -83,7 +83,7 @@ describe('a submission', () => {
     await approve(id);
     await expect(ask(other, child)).rejects.toMatchObject({
       code: 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT',
-      message: `This student is already enrolled in this subject in group "${group.name}".`,
+      message: `You are already enrolled in this subject in group "${group.name}".`,
       details: { groupName: group.name, sameGroup: false },
     });
     await reject(id); // doesn't end the enrolment

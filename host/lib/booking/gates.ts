@@ -53,14 +53,18 @@ export async function refuseRepeats(db: Database, wish: Wish) {
 
   const subjectId = wish.studentName?.trim() && wish.subjectId;
   if (!subjectId) return;
-  const [isPending, group] = await Promise.all([
-    hasPendingRequest(db, wish, subjectId),
+  const [earlier, group] = await Promise.all([
+    findRequests(db, wish, subjectId),
     findGroupOf(db, wish, subjectId),
   ]);
-  if (isPending) {
+  // An approved request alone refuses nobody: the child may have left the group since.
+  if (group && earlier.some(({ status }) => status === 'approved')) {
+    throw alreadyEnrolled('You are', group, wish);
+  }
+  if (earlier.some(({ status }) => status === 'pending')) {
     throw codedError('BOOKING_REQUEST_PENDING', 'You already have a request for this subject under review.');
   }
-  if (group) throw alreadyEnrolled(group, wish);
+  if (group) throw alreadyEnrolled('This student is', group, wish);
 }
 
 /** The first day of the requested term, or today if it has begun. */
@@ -89,15 +93,16 @@ function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applic
   );
 }
 
-async function hasPendingRequest(db: Database, wish: Wish, subjectId: string) {
+/** The child's requests for the subject that are pending or approved. */
+async function findRequests(db: Database, wish: Wish, subjectId: string) {
   const endings = [wish.parentPhone, wish.studentPhone].filter(phone => phone?.trim()).map(endingOf);
   const sharesPhone = or(
     inArray(endingOf(requests.parentPhone), endings),
     inArray(endingOf(requests.studentPhone), endings),
   );
-  const isOpen = and(eq(requests.status, 'pending'), eq(requests.subjectId, subjectId));
+  const isOpen = and(inArray(requests.status, ['pending', 'approved']), eq(requests.subjectId, subjectId));
   const found = await selectRequests(db, null).where(and(ofTenant(null, requests), isOpen, sharesPhone));
-  return found.some(request => isSameChild(asStudent(request), asStudent(wish)));
+  return found.filter(request => isSameChild(asStudent(request), asStudent(wish)));
 }
 
 /** The group in which the child has the subject already, unless it ends before the requested term begins. */
@@ -126,14 +131,14 @@ async function findGroupOf(db: Database, wish: Wish, subjectId: string) {
   return group;
 }
 
-function alreadyEnrolled({ id, name: groupName }: { id: string; name: string }, wish: Wish) {
+function alreadyEnrolled(who: string, { id, name: groupName }: { id: string; name: string }, wish: Wish) {
   const sameGroup = id === wish.requestedGroupId;
   const place = sameGroup
     ? `group${groupName ? ` (${groupName})` : ''}`
     : `subject${groupName ? ` in group "${groupName}"` : ''}`;
   return codedError(
     sameGroup ? 'STUDENT_ALREADY_ENROLLED_IN_GROUP' : 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT',
-    `This student is already enrolled in this ${place}.`,
+    `${who} already enrolled in this ${place}.`,
     { groupName, sameGroup },
   );
 }
