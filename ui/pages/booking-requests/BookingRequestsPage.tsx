@@ -73,13 +73,15 @@ export default function BookingRequestsPage() {
     inPlace: filter,
   });
   const { data: questions } = useOperation(loadQuestions, [], { silent: true });
+  /** Before the list is reloaded, when the user may be pressing the next row's button. */
+  const showDecision = ({ id }: ListedRequest, decision: Partial<ListedRequest>) =>
+    loaded.setData(last => ({
+      ...last,
+      requests: last.requests.map(row => (row.id === id ? { ...row, ...decision } : row)),
+    }));
   const approval = useApproval({
     reload: loaded.reload,
-    onApproved: ({ id }) =>
-      loaded.setData(last => ({
-        ...last,
-        requests: last.requests.map(row => (row.id === id ? { ...row, status: 'approved' } : row)),
-      })),
+    onApproved: request => showDecision(request, { status: 'approved' }),
   });
 
   if (!loaded.data) return <Pending operation={loaded} />;
@@ -124,7 +126,14 @@ export default function BookingRequestsPage() {
       <Pagination {...list.pager} />
 
       {rejected && (
-        <RejectDialog request={rejected} onSaved={loaded.reload} onClose={() => setRejectedId(undefined)} />
+        <RejectDialog
+          request={rejected}
+          onRejected={reviewNote => {
+            showDecision(rejected, { status: 'rejected', reviewNote });
+            loaded.reload();
+          }}
+          onClose={() => setRejectedId(undefined)}
+        />
       )}
       {paid && (
         <PaymentDialog

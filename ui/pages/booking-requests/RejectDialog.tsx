@@ -7,11 +7,11 @@ import { seenOf } from './decided.ts';
 
 interface RejectDialogProps {
   request: ListedRequest;
-  onSaved: () => void;
+  onRejected: (reason: string) => void;
   onClose: () => void;
 }
 
-export function RejectDialog({ request, onSaved, onClose }: RejectDialogProps) {
+export function RejectDialog({ request, onRejected, onClose }: RejectDialogProps) {
   const { t } = useLanguage();
   const form = useForm({
     initial: { reason: '' },
@@ -20,7 +20,7 @@ export function RejectDialog({ request, onSaved, onClose }: RejectDialogProps) {
     done: 'booking_requests.toast.rejected',
     failed: 'booking_requests.toast.reject_failed',
     close: onClose,
-    after: onSaved,
+    after: (_, { reason }) => onRejected(reason.trim()),
   });
   return (
     <FormDialog

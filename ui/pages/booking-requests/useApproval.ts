@@ -13,14 +13,13 @@ import { cancelBookingUrl } from '../../shell/display/links.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { approvalBlockedByPayment } from './payment.ts';
 
+/** Time to tell the family, or to write the code down. */
+const CODE_SHOWN_MS = 12_000;
+
 /** Details of a refusal: an e-mail address that staff must confirm, or students who may be the child. */
 type Address = Record<'name' | 'email', string>;
 type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone' | 'parentPhone'>;
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
-
-/** Time to tell the family, or to write the code down. */
-const CODE_SHOWN_MS = 12_000;
-
 export type Approval = ReturnType<typeof useApproval>;
 
 interface ApprovalOptions {
