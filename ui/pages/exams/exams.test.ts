@@ -49,8 +49,8 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
     .toMatchObject({
       imagePath: expect.stringMatching(/\.gif$/),
       options: [
-        { text: 'نعم', textAr: null },
-        { text: 'أبداً', textAr: null },
+        { text: 'نعم', textAr: 'نعم' },
+        { text: 'أبداً', textAr: 'أبداً' },
       ],
     });
 

@@ -47,7 +47,7 @@ export const PastedQuestions = memo(({ blocks }: { blocks: SheetBlock[] }) => {
                     >
                       {isRight && <Check role="img" aria-label={t('exams.questions.correct_answer')} />}
                       <Ltr>{key.toUpperCase()}</Ltr>
-                      <MathText text={[text, textAr].filter(Boolean).join(' · ')} />
+                      <MathText text={[...new Set([text, textAr])].filter(Boolean).join(' · ')} />
                     </li>
                   );
                 })}

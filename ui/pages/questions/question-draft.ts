@@ -53,13 +53,16 @@ export function toMarking(question: Question) {
   return { questionType, marks, selectedKey, trueFalse, fillAnswer, extras };
 }
 
-/** The form has one field for an option's text. A text that is only stored in Arabic is shown in it, and saved as `text`. */
+/**
+ * The form has one field for an option's text. If that is the Arabic text, `mirrored` stores what is typed in both
+ * languages.
+ */
 function toRows(options: QuestionOption[]) {
   const missing = BLANK_OPTIONS.filter(blank => !options.some(({ key }) => key === blank.key));
   const rows = [...options, ...missing].sort((one, other) => one.key.localeCompare(other.key));
   return rows.map(({ key, text, textAr }) => {
     const shown = textOrNull(text) ?? textAr ?? '';
-    return { key, text: shown, textAr: shown === textAr ? null : textAr };
+    return { key, text: shown, textAr, mirrored: shown === textAr };
   });
 }
 
@@ -72,7 +75,6 @@ const split = (text: string, comma: RegExp) => text.split(comma).flatMap(piece =
 
 export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[] } {
   const { questionType } = draft;
-  const options = draft.options.map(toOption);
   const answers: { [kind: string]: string | undefined } = {
     mcq: draft.selectedKey,
     true_false: draft.trueFalse,
@@ -86,7 +88,7 @@ export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[
     marks: draft.marks || 1,
     explanation: textOrNull(draft.explanation),
     tags: split(draft.tags, COMMA),
-    options: questionType === 'mcq' ? options.filter(({ text }) => text) : null,
+    options: questionType === 'mcq' ? draft.options.map(toOption).filter(({ text }) => text) : null,
     correctAnswer: answers[questionType]?.trim() ?? '',
     acceptableAnswers: questionType === 'fill_blank' ? readExtras(draft.extras) : null,
   };
@@ -94,7 +96,11 @@ export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[
 
 export const readExtras = (extras: string) => split(extras, COMMA_OF_LIST);
 
-const toOption = (option: QuestionOption) => ({ ...option, text: option.text.trim() });
+const toOption = ({ key, text, textAr, mirrored }: QuestionDraft['options'][number]): QuestionOption => ({
+  key,
+  text: text.trim(),
+  textAr: textOrNull(mirrored ? text : textAr),
+});
 
 type OptionField = `option ${string}`;
 

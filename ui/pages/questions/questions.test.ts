@@ -13,7 +13,9 @@ import type { Question } from './sources.ts';
 function read(sheet: string) {
   const { questions, skipped, unmarked } = parseBulkMcq(sheet);
   const lines = questions.map(({ questionText, questionTextAr, options, correctAnswer, marks }) => {
-    const choices = options.map(({ key, text, textAr }) => `${key}=${text}/${textAr ?? ''}`);
+    const choices = options.map(
+      ({ key, text, textAr }) => `${key}=${text === textAr ? '' : text}/${textAr ?? ''}`,
+    );
     return [questionText, questionTextAr, choices, correctAnswer, marks].join('|');
   });
   return [...lines, skipped, unmarked];
@@ -25,7 +27,7 @@ test.each<[string, string, (string | number)[]]>([
     'What is 2+2?\nكم 2+2؟\na) 3\na) ٣\nb) 4\nb) ٤\n*: b\nmarks: 2\n\nEgypt?\na) Tanta\nb) Cairo\nANSWER:B\nmarks: 0',
     ['What is 2+2?|كم 2+2؟|a=3/٣,b=4/٤|b|2', 'Egypt?||a=Tanta/,b=Cairo/|b|1', 0, 0],
   ],
-  ['a lone star', 'س\nx\n*\nنعم*', ['|س|a=x/,c=نعم/|c|1', 0, 0]],
+  ['a lone star', 'س\nx\n*\nنعم*', ['|س|a=x/,c=/نعم|c|1', 0, 0]],
   ['too little, and an answer that is none', 'Q\nx\n\nQ\na) 1\nb) 2\n*: e', [2, 0]],
   ['a starred letter', 'Q\na) 3\nb) 4 *', ['Q||a=3/,b=4/|b|1', 0, 0]],
   [
@@ -36,7 +38,7 @@ test.each<[string, string, (string | number)[]]>([
   [
     'Arabic letters',
     'زويل من:\nأ) طنطا\nب) دمنهور *\n\u200Fج) دسوق',
-    ['|زويل من:|a=طنطا/,b=دمنهور/,c=دسوق/|b|1', 0, 0],
+    ['|زويل من:|a=/طنطا,b=/دمنهور,c=/دسوق|b|1', 0, 0],
   ],
   [
     'an Arabic answer',
@@ -46,12 +48,12 @@ test.each<[string, string, (string | number)[]]>([
   [
     'two options on a line',
     'Q\nA. Mass\tB. Force *\nC. Energy\tD. Power\n\nس\nأ) كجم   ب) نيوتن *  ج) جول',
-    ['Q||a=Mass/,b=Force/,c=Energy/,d=Power/|b|1', '|س|a=كجم/,b=نيوتن/,c=جول/|b|1', 0, 0],
+    ['Q||a=Mass/,b=Force/,c=Energy/,d=Power/|b|1', '|س|a=/كجم,b=/نيوتن,c=/جول|b|1', 0, 0],
   ],
   [
     'letters of another kind within its columns',
     'س\nأ) صوديوم   ب) فيتامين أ *\nج) العالم د. زويل   د) لا شيء',
-    ['|س|a=صوديوم/,b=فيتامين أ/,c=العالم د. زويل/,d=لا شيء/|b|1', 0, 0],
+    ['|س|a=/صوديوم,b=/فيتامين أ,c=/العالم د. زويل,d=/لا شيء|b|1', 0, 0],
   ],
   [
     'stars between two options',
@@ -67,7 +69,7 @@ test.each<[string, string, (string | number)[]]>([
   [
     'names without letters',
     'س\nد. أحمد زويل *\nد. مجدي يعقوب',
-    ['|س|a=د. أحمد زويل/,b=د. مجدي يعقوب/|a|1', 0, 0],
+    ['|س|a=/د. أحمد زويل,b=/د. مجدي يعقوب|a|1', 0, 0],
   ],
   ['unseen marks after its letters', 'س\nأ) 3\nب\u061C) 4 *\nجـ) 5', ['|س|a=3/,b=4/,c=5/|b|1', 0, 0]],
   [
@@ -85,13 +87,13 @@ test.each<[string, string, (string | number)[]]>([
   [
     'a letter in its last option',
     'س\nأ) 622 م\nب) م. هاني عازر\nج) العالم د. أحمد زويل *\n\nQ\na) x\nb) y\nc) z + d - f *',
-    ['|س|a=622 م/,b=م. هاني عازر/,c=العالم د. أحمد زويل/|c|1', 'Q||a=x/,b=y/,c=z + d - f/|c|1', 0, 0],
+    ['|س|a=/622 م,b=/م. هاني عازر,c=/العالم د. أحمد زويل|c|1', 'Q||a=x/,b=y/,c=z + d - f/|c|1', 0, 0],
   ],
   ['letters for options in a row', 'Blood?\nA\tB\tAB\tO *', [1, 0]],
   [
     'options over two lines',
     'س\nأ. كمية\nمتجهة *\nب. كمية قياسية\nج. لا شيء',
-    ['|س|a=كمية متجهة/,b=كمية قياسية/,c=لا شيء/|a|1', 0, 0],
+    ['|س|a=/كمية متجهة,b=/كمية قياسية,c=/لا شيء|a|1', 0, 0],
   ],
   [
     'a star in each language',
@@ -101,19 +103,19 @@ test.each<[string, string, (string | number)[]]>([
   [
     'a note below dotted letters',
     'س\nأ. صح\nب. خطأ *\n(من الكتاب)\n\nص\nأ – نعم *\nب – لا\nج – ربما\nالتفسير: كذا\n\nR\na - 5 *\nb - x\nSource: book',
-    ['|س|a=صح/,b=خطأ/|b|1', '|ص|a=نعم/,b=لا/,c=ربما/|a|1', 'R||a=5/,b=x/|a|1', 3, 0],
+    ['|س|a=/صح,b=/خطأ|b|1', '|ص|a=/نعم,b=/لا,c=/ربما|a|1', 'R||a=5/,b=x/|a|1', 3, 0],
   ],
   [
     'a line for its long option, and one for the others',
     'س\nأ) نعم\nب) لا ج) ربما *',
-    ['|س|a=نعم/,b=لا/,c=ربما/|c|1', 0, 0],
+    ['|س|a=/نعم,b=/لا,c=/ربما|c|1', 0, 0],
   ],
   [
     'no empty lines, and all options on one',
     '1) Q\nA. 1 B. 2 *\n2) R\nA. 3 * B. 4\n\nس\nأ) 1 ب) 2 *\nص\nأ) 3 * ب) 4',
     ['1) Q||a=1/,b=2/|b|1', '2) R||a=3/,b=4/|a|1', '|س|a=1/,b=2/|b|1', '|ص|a=3/,b=4/|a|1', 0, 0],
   ],
-  ['marks in Arabic digits', 'س\nأ- نعم *\nب- لا\nmarks: ٢', ['|س|a=نعم/,b=لا/|a|2', 0, 0]],
+  ['marks in Arabic digits', 'س\nأ- نعم *\nب- لا\nmarks: ٢', ['|س|a=/نعم,b=/لا|a|2', 0, 0]],
   [
     'a heading above numbered questions',
     'Choose:\n1) Q\na) 1 *\nb) 2\n2) R\na) 3\nb) 4 *',
@@ -132,10 +134,10 @@ test.each<[string, string, (string | number)[]]>([
   [
     'ticks',
     'س\nأ) نعم\nب) لا ✅\n\nضع ✓ أمام:\nأ) نعم ✔\nب) لا',
-    ['|س|a=نعم/,b=لا/|b|1', '|ضع ✓ أمام:|a=نعم/,b=لا/|a|1', 0, 0],
+    ['|س|a=/نعم,b=/لا|b|1', '|ضع ✓ أمام:|a=/نعم,b=/لا|a|1', 0, 0],
   ],
   ['a tick for an option, which may also mark it', 'س\nأ) ✓\nب) ✗\nالإجابة: ب', [1, 0]],
-  ['a stroke behind its letters', 'س\nأ/ نعم\nب / لا *', ['|س|a=نعم/,b=لا/|b|1', 0, 0]],
+  ['a stroke behind its letters', 'س\nأ/ نعم\nب / لا *', ['|س|a=/نعم,b=/لا|b|1', 0, 0]],
 ])('a sheet with %s', (_, sheet, expected) => {
   expect(read(sheet)).toEqual(expected);
 });
@@ -176,7 +178,7 @@ test('a card keeps Arabic options, and has a row for each letter from a to d', (
   ];
   const draft = toDraft({ ...stored, questionType: 'mcq', options, correctAnswer: 'c', marks: 1 });
   expect(draft.options.map(({ key, text }) => key + text)).toEqual(['a', 'b', 'cنعم', 'd', 'eNo']);
-  expect(toPatch(draft).options).toEqual([{ key: 'c', text: 'نعم', textAr: null }, options[1]]);
+  expect(toPatch(draft).options).toEqual([{ key: 'c', text: 'نعم', textAr: 'نعم' }, options[1]]);
 });
 
 test('further answers are parted by the comma of either keyboard', () => {

@@ -10,7 +10,7 @@ const told = (sheet: string) =>
     const { questionText, questionTextAr, options, correctAnswer } = question;
     const asked = [questionText, questionTextAr].flatMap(text => text?.split('\n') ?? []);
     const choices = options.map(({ key, text, textAr }) => {
-      const words = [text, textAr].filter(Boolean).join('/');
+      const words = [...new Set([text, textAr])].filter(Boolean).join('/');
       return isMarked && key === correctAnswer ? `${words} *` : words;
     });
     return `${asked.join(' / ')} = ${choices.join(' | ')}`;

@@ -206,10 +206,9 @@ function toQuestion(block: Line[], asked: Line[], written: Pick<Option, 'key' | 
     Map.groupBy(written, ({ key }) => key),
     ([key, same]) => {
       const texts = same.map(({ text }) => unstarred(text));
-      const arabic = texts.findLast(isArabic) ?? null;
-      const other = texts.findLast(text => !isArabic(text));
-      // Only `text` is required, so an option in one language has it there.
-      return other ? { key, text: other, textAr: arabic } : { key, text: arabic ?? '', textAr: null };
+      const textAr = texts.findLast(isArabic) ?? null;
+      // Options count by their `text`, so one that is only in Arabic has it there too.
+      return { key, text: texts.findLast(text => !isArabic(text)) ?? textAr ?? '', textAr };
     },
   );
   const remarks = block.flatMap(({ remark }) => remark ?? []);
