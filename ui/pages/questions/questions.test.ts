@@ -21,6 +21,48 @@ function read(sheet: string) {
   return [...lines, skipped, unmarked];
 }
 
+const LIST = 'Q\n*\nb\nc\nd\ne\nf\ng\nh\ni\nj\nk *';
+
+test.each<[string, string, (string | number)[]]>([
+  ['a line of spaces', 'Q\na) 1\nb) 2\n \t\nR\na) 3\nb) 4', ['Q||a=1/,b=2/|a|1', 'R||a=3/,b=4/|a|1', 0, 2]],
+  [
+    'capitals',
+    'Q\nA) 1\nB) 2\nANSWER : B\n\nR\na)1\nb)2\n*:B',
+    ['Q||a=1/,b=2/|b|1', 'R||a=1/,b=2/|b|1', 0, 0],
+  ],
+  ['marks', 'Q\nmarks: 2.5\na) 1\nb) 2\n*: a\nmarks: 3\nMark:0', ['Q\nmarks: 2.5||a=1/,b=2/|a|1', 0, 0]],
+  ['a letter that no option has', 'Q\ng) 0\na) 1\nb) 2\n*: b', ['Q\ng) 0||a=1/,b=2/|b|1', 0, 0]],
+  ['no letters', 'Q\nx\ny\n\nR\nx', ['Q||a=x/,b=y/|a|1', 1, 1]],
+  ['too many lines', LIST, ['Q||b=b/,c=c/,d=d/,e=e/,f=f/,g=g/,h=h/,i=i/,j=j/|b|1', 0, 1]],
+  ['an answer that is none', 'Q\na) 1\nb) 2\n*: e\n\nR\na) 1\nb) 2', ['R||a=1/,b=2/|a|1', 1, 1]],
+  ['both languages', 'Q\nس\na) 1\na) واحد\nb) 2\nb) ٢\n*: b', ['Q|س|a=1/واحد,b=2/٢|b|1', 0, 0]],
+  ['a letter twice in one language', 'Q\na) 1\nb) 2\nb) 3\n*: b', [1, 0]],
+  ['a star, and text below the options', 'Q\na) 1\nb) 2 *\nIt is 2.', ['Q||a=1/,b=2/|b|1', 1, 0]],
+  ['options in any order', 'Q\nd- 4\na) 1\nb. 2\n*: d', ['Q||d=4/,a=1/,b=2/|d|1', 0, 0]],
+  [
+    'colons',
+    'Q\na: 1\nb: 2\n*: b\n\nA: Hi!\nB: …\na) Hi!\nb) Bye! *',
+    ['Q||a=1/,b=2/|b|1', 'A: Hi!\nB: …||a=Hi!/,b=Bye!/|b|1', 0, 0],
+  ],
+  [
+    'letters in some questions',
+    'Q\na) 1\nb) 2 *\n\nR\nx *\ny\nz *\n*: a\n\nUnit 2\nRead this.\nThen answer.',
+    ['Q||a=1/,b=2/|b|1', 'R||a=x/,b=y/,c=z/|c|1', 1, 0],
+  ],
+  [
+    'answers above and further below',
+    '*: b\nmarks: 2\nQ\na) 1\nb) 2\n\nR\na) 1\nb) 2\n\nIt is 2.\n\n**Answer: b**',
+    ['Q||a=1/,b=2/|b|2', 'R||a=1/,b=2/|b|1', 1, 0],
+  ],
+  [
+    'a question that is not read above an answer',
+    'Q\na) 1\nb) 2\n*: b\n\nR\n1) x\n2) y\n\n*: a',
+    ['Q||a=1/,b=2/|b|1', 2, 0],
+  ],
+])('a paste with %s', (_, sheet, expected) => {
+  expect(read(sheet)).toEqual(expected);
+});
+
 test.each<[string, string, (string | number)[]]>([
   [
     'both languages, an answer and marks',
@@ -28,8 +70,6 @@ test.each<[string, string, (string | number)[]]>([
     ['What is 2+2?|كم 2+2؟|a=3/٣,b=4/٤|b|2', 'Egypt?||a=Tanta/,b=Cairo/|b|1', 0, 0],
   ],
   ['a lone star', 'س\nx\n*\nنعم*', ['|س|a=x/,c=/نعم|c|1', 0, 0]],
-  ['too little, and an answer that is none', 'Q\nx\n\nQ\na) 1\nb) 2\n*: e', [2, 0]],
-  ['a starred letter', 'Q\na) 3\nb) 4 *', ['Q||a=3/,b=4/|b|1', 0, 0]],
   [
     'stars before and behind the letter',
     'Q\n* a) 1\nb) 2\n\nR\na) 1\nB)*2',
@@ -77,7 +117,7 @@ test.each<[string, string, (string | number)[]]>([
     'قيمة ص:\nالحل: س = 3\nأ) 2\nب) 5 *',
     ['|قيمة ص:\nالحل: س = 3|a=2/,b=5/|b|1', 0, 0],
   ],
-  ['two stars without letters', 'Q\nx *\ny *', ['Q||a=x/,b=y/|a|1', 0, 1]],
+  ['two stars without letters', 'Q\nx *\ny *\nz', ['Q||a=x/,b=y/,c=z/|b|1', 0, 0]],
   ['two stars', 'Q\na) 1 *\nb) 2 *\nc) 3', ['Q||a=1/,b=2/,c=3/|a|1', 0, 1]],
   [
     'no empty lines',

@@ -44,6 +44,7 @@ const WORDS = {
 function drawStyle({ pick, chance }: Random) {
   const letters = pick(['أبجده', 'ابجد', 'أبتث', 'abcde', 'ABCDE', '']);
   const isNumbered = letters !== '' && chance(0.6);
+  const keys = ['star', 'first star', 'tick', 'letter', 'letter and words', 'letter above'] as const;
   return {
     letters,
     language: /[a-z]/i.test(letters) ? 0 : 1,
@@ -51,7 +52,7 @@ function drawStyle({ pick, chance }: Random) {
     number: isNumbered ? pick([') ', '- ', '. ']) : '',
     perLine: letters ? pick([1, 1, 2, 5]) : 1,
     between: pick([' ', '   ', '\t']),
-    key: pick(['star', 'first star', 'tick', 'letter', 'letter and words'] as const),
+    key: pick(letters ? [...keys, 'letter below an explanation' as const] : keys),
     gap: letters ? pick(['\n', '\n\n']) : '\n\n',
   };
 }
@@ -78,14 +79,18 @@ function write({ int, chance, shuffle }: Random, style: ReturnType<typeof drawSt
   const rows = options.flatMap((_, i) =>
     i % perLine === 0 ? options.slice(i, i + perLine).join(style.between) : [],
   );
+  const explanation = 'Explanation: it is so.';
   const said = {
     letter: [`الإجابة: ${answer}`],
     'letter and words': [`Correct answer: ${answer}) ${words[right]?.[language]}`],
+    'letter below an explanation': [explanation, `**Answer:** ${answer}`],
   };
+  const above = key === 'letter above' ? [`Answer: ${answer}`] : [];
   const choices = words.map((pair, place) => pair[language] + (place === right ? ' *' : ''));
+  const told = letters && twice > 0 ? `– ${above[0] ?? asked}` : `${asked} = ${choices.join(' | ')}`;
   return {
-    lines: [asked, ...rows, ...(said[key as keyof typeof said] ?? [])],
-    told: letters && twice > 0 ? `– ${asked}` : `${asked} = ${choices.join(' | ')}`,
+    lines: [...above, asked, ...rows, ...(said[key as keyof typeof said] ?? [])],
+    told: key === 'letter below an explanation' ? [told, `– ${explanation}`] : [told],
   };
 }
 
@@ -95,7 +100,7 @@ test('whatever letters, signs and keys a sheet is written with, the right words 
     const style = drawStyle(random);
     const questions = Array.from({ length: random.int(2, 5) }, (_, i) => write(random, style, i + 1));
     const sheet = questions.map(({ lines }) => lines.join('\n')).join(style.gap);
-    expect(told(sheet), `${seed}\n${sheet}`).toEqual(questions.map(question => question.told));
+    expect(told(sheet), `${seed}\n${sheet}`).toEqual(questions.flatMap(question => question.told));
   }
 });
 
