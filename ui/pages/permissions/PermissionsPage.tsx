@@ -30,27 +30,30 @@ export default function PermissionsPage() {
   const [search, setSearch] = useState('');
   const [folded, setFolded] = useState(new Set<string>());
 
-  const grants = useOperation(loadGrants, [], { failed: 'permissions.load_failed' });
+  const grants = useOperation(() => loadRole(role), [role], { failed: 'permissions.load_failed' });
   const { data } = grants;
   const form = useForm({
     initial: data?.stored ?? NOTHING,
     follows: true,
     async save(_, changes) {
-      // A save replaces all keys of its role, so changes made elsewhere must be loaded first.
-      const { stored } = await loadGrants();
-      const ticks = { ...stored, ...changes };
-      const changed = ROLES.filter(each => Object.keys(changes).some(tick => isOf(each, tick)));
-      for (const each of changed)
-        await api.permissions.saveRolePermissions(each, keysOf(each, ticks) as PermissionKey[]);
+      // A save replaces all keys of the role, so changes made elsewhere must be loaded first.
+      const { stored } = await loadRole(role);
+      await api.permissions.saveRolePermissions(role, keysOf({ ...stored, ...changes }) as PermissionKey[]);
       await grants.reload();
     },
     done: 'permissions.saved',
     failed: 'permissions.save_failed',
   });
-  const ticked = new Set(keysOf(role, form.values));
+  const ticked = new Set(keysOf(form.values));
   const toggle = (keys: string[]) => {
     const next = toggled(ticked, keys);
-    form.set(Object.fromEntries(keys.map(key => [tickOf(role, key), next.has(key)])));
+    form.set(Object.fromEntries(keys.map(key => [key, next.has(key)])));
+  };
+  /** Discards what wasn't saved. A save that is under way goes on. */
+  const chooseRole = (next: GrantedRole) => {
+    if (next === role) return;
+    form.restart();
+    setRole(next);
   };
 
   const catalogue = data?.catalogue ?? [];
@@ -78,7 +81,7 @@ export default function PermissionsPage() {
         <FilterPills
           options={ROLES}
           value={role}
-          onChange={setRole}
+          onChange={chooseRole}
           labelOf={key => <span className="capitalize">{t(`users.role.${key}`)}</span>}
         />
       </Filters>
@@ -136,24 +139,19 @@ function RoleCard({ role, count }: { role: GrantedRole; count?: string }) {
   );
 }
 
-/** Which permission keys are ticked, for all roles: `staff students.view`. */
-type Ticks = { [tick: string]: boolean | undefined };
+/** Whether each permission key is ticked. */
+type Ticks = { [key: string]: boolean | undefined };
 
 const NOTHING: Ticks = {};
-const tickOf = (role: string, key: string) => `${role} ${key}`;
-const isOf = (role: string, tick: string) => tick.startsWith(tickOf(role, ''));
-const keysOf = (role: string, ticks: Ticks) =>
-  Object.keys(ticks)
-    .filter(tick => ticks[tick] && isOf(role, tick))
-    .map(tick => tick.slice(tickOf(role, '').length));
+const keysOf = (ticks: Ticks) => Object.keys(ticks).filter(key => ticks[key]);
 
-async function loadGrants() {
+async function loadRole(role: GrantedRole) {
   const [catalogue, grants] = await Promise.all([
     api.permissions.listAll(),
     api.permissions.listRolePermissions(),
   ]);
-  const all = ROLES.flatMap(role => catalogue.map(({ key }) => [tickOf(role, key), false]));
-  const granted = grants.map(({ role, permissionKey }) => [tickOf(role, permissionKey), true]);
+  const all = catalogue.map(({ key }) => [key, false]);
+  const granted = grants.filter(grant => grant.role === role).map(grant => [grant.permissionKey, true]);
   const stored: Ticks = Object.fromEntries([...all, ...granted]);
   return { catalogue, stored };
 }

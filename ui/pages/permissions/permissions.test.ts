@@ -16,10 +16,10 @@ const grantsOf = async (role: string): Promise<string[]> =>
     .map(row => row.permission_key)
     .sort();
 
-test('a save stores the ticks of all roles; "select all" acts on what the search leaves', async () => {
+test('a save stores one role, and "select all" acts on what the search leaves', async () => {
   const before = await grantsOf('moderator');
   await open('/permissions');
-  await box('الطلاب: حذف').uncheck(); // for the admin role
+  await box('الطلاب: حذف').uncheck(); // for the admin role, and never saved
   await chooseRole('مشرف');
   await page.getByRole('searchbox').fill('semesters');
   await box('تحديد الكل').uncheck();
@@ -27,7 +27,31 @@ test('a save stores the ticks of all roles; "select all" acts on what the search
   await page.getByText('تم الحفظ').waitFor();
 
   expect(await grantsOf('moderator')).toEqual(before.filter(key => !key.startsWith('semesters.')));
-  expect(await grantsOf('admin')).not.toContain('students.delete');
+  expect(await grantsOf('admin')).toContain('students.delete');
+  await page.getByRole('searchbox').fill('');
+  await chooseRole('مدير');
+  await expect.poll(() => box('الطلاب: حذف').isChecked()).toBe(true);
+});
+
+test('another role that is chosen during a save, or cannot be loaded, never gets the ticks of the first', async () => {
+  await open('/permissions');
+  await box('الطلاب: عرض').uncheck(); // the staff role has this one too
+  ground.database.pause();
+  await save.click();
+  await chooseRole('موظف');
+  ground.database.resume();
+  await page.getByText('تم الحفظ').waitFor();
+  expect(await grantsOf('admin')).not.toContain('students.view');
+  await expect.poll(() => box('الطلاب: عرض').isChecked()).toBe(true);
+
+  ground.database.cut();
+  await chooseRole('مدرس');
+  const retry = page.getByRole('button', { name: 'تحديث' });
+  await retry.waitFor();
+  expect(await save.isDisabled()).toBe(true);
+  ground.database.resume();
+  await retry.waitFor({ state: 'detached' });
+  expect(await box('الطلاب: حذف').isChecked()).toBe(false);
 });
 
 test('what was ticked outlasts a refusal and a colleague’s change, which stands too; leaving the page asks', async () => {
