@@ -7,12 +7,13 @@ interface Notice {
   i18nParams?: Record<string, unknown> | null;
 }
 
-/** The notice's title or body in the reader's language; without a text of ours, as it was stored. */
-export function noticeText(
-  notice: Notice,
-  part: 'title' | 'body',
-  say: (key: TextKey, params?: TextParams) => string,
-) {
+type Say = (key: TextKey, params?: TextParams) => string;
+
+export const notificationTitle = (notice: Notice, say: Say) => noticeText(notice, 'title', say);
+export const notificationBody = (notice: Notice, say: Say) => noticeText(notice, 'body', say);
+
+/** In the reader's language. Without a text of ours, as it was stored. */
+function noticeText(notice: Notice, part: 'title' | 'body', say: Say) {
   const stored = notice[part] ?? '';
   const key = `${notice.i18nKey}.${part}`;
   if (!isTextKey(key)) return stored;

@@ -160,10 +160,8 @@ export const ROLE_DEFAULTS: Record<GrantedRole, PermissionKey[]> = {
   ],
 };
 
-/** Added at every start and sign-in, even if the owner has removed them. */
-export const STANDING_GRANTS: Record<GrantedRole, PermissionKey[]> = {
-  admin: ROLE_DEFAULTS.admin,
-  moderator: ROLE_DEFAULTS.moderator,
+/** The permissions that teachers and staff always keep. */
+export const ROLE_BACKFILLS: Record<'teacher' | 'staff', PermissionKey[]> = {
   teacher: ['exams.view', 'exams.grade', 'memberships.view', 'inventory.view', 'banks.view'],
   staff: [
     'exams.view',
@@ -173,6 +171,13 @@ export const STANDING_GRANTS: Record<GrantedRole, PermissionKey[]> = {
     'inventory.sell',
     'banks.view',
   ],
+};
+
+/** Added at every start and sign-in, even if the owner has removed them. */
+export const STANDING_GRANTS: Record<GrantedRole, PermissionKey[]> = {
+  admin: ROLE_DEFAULTS.admin,
+  moderator: ROLE_DEFAULTS.moderator,
+  ...ROLE_BACKFILLS,
 };
 
 /** Permissions that nothing checks: without them, people still see the page. */

@@ -1,8 +1,8 @@
-import { noticeText } from '../../../common/notices.ts';
+import { notificationBody, notificationTitle } from '../../../common/notices.ts';
 import { type TextKey, type TextParams, translate } from '../../../common/texts.ts';
 import type { UnreadNotice } from '../control/client.ts';
 
 export function resolveNotification(notice: Partial<UnreadNotice>, language: string) {
   const say = (key: TextKey, params?: TextParams) => translate(language === 'en' ? 'en' : 'ar', key, params);
-  return { title: noticeText(notice, 'title', say), body: noticeText(notice, 'body', say) };
+  return { title: notificationTitle(notice, say), body: notificationBody(notice, say) };
 }

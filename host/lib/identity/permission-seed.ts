@@ -6,6 +6,7 @@ import {
   LEGACY_KEY_MAP,
   PERMISSION_CATALOG,
   type PermissionKey,
+  ROLE_BACKFILLS,
   ROLE_DEFAULTS,
   STANDING_GRANTS,
 } from '../../../db/permission-catalog.ts';
@@ -126,7 +127,7 @@ async function topUpUnseededRoles(db: Database, tenantId: string) {
 
   const grants = await db.select().from(rolePermissions).where(eq(rolePermissions.tenantId, tenantId));
   for (const role of ['teacher', 'staff'] as const) {
-    const standing: string[] = STANDING_GRANTS[role];
+    const standing: string[] = ROLE_BACKFILLS[role];
     const held = grants.filter(grant => grant.role === role);
     if (!held.length || !held.every(grant => standing.includes(grant.permissionKey))) continue;
     await insertGrants(db, grantRows(tenantId, { [role]: ROLE_DEFAULTS[role] }));

@@ -1,4 +1,4 @@
-import { noticeText } from '../../../common/notices.ts';
+import { notificationBody, notificationTitle } from '../../../common/notices.ts';
 import type { NotificationItem } from '../../../host/handlers/notifications.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatRelativeTime } from '../../shell/display/format.ts';
@@ -24,7 +24,7 @@ export const NotificationList = ({ items, onOpen }: NotificationListProps) => (
 
 function NotificationRow({ item, onClick }: { item: NotificationItem; onClick: () => void }) {
   const t = useVerticalT();
-  const body = noticeText(item, 'body', t);
+  const body = notificationBody(item, t);
   return (
     <button
       type="button"
@@ -35,7 +35,7 @@ function NotificationRow({ item, onClick }: { item: NotificationItem; onClick: (
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-2">
           <span className={cx('lines', item.readAt ? 'font-medium' : 'font-semibold')}>
-            {noticeText(item, 'title', t)}
+            {notificationTitle(item, t)}
           </span>
           {!item.readAt && (
             <span className="dot tone-primary" role="img" aria-label={t('header.tab_unread')} />
