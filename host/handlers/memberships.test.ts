@@ -108,7 +108,7 @@ test('many students are placed at once, each counted for what happened', async (
   expect(offered.map(({ studentId }) => studentId)).not.toContain(there);
   expect(offered.find(({ studentId }) => studentId === moved)?.currentTier).toMatchObject({ id: other.id });
 
-  const studentIds = [there, lapsed, moved, fresh, fresh, stranger, crypto.randomUUID(), ' '];
+  const studentIds = [there, lapsed, moved, fresh, fresh.toUpperCase(), stranger, 'nobody', ' '];
   expect(await memberships.bulkAssign({ tierId, studentIds, notes: 'أوائل' })).toEqual({
     assigned: 3,
     switched: 1,

@@ -3,6 +3,7 @@ import { now } from '../../../common/clock.ts';
 import { DAY_MS } from '../../../common/day.ts';
 import { textOrNull } from '../../../common/input.ts';
 import { isOverdue, NOTES_LENGTH } from '../../../common/memberships.ts';
+import { readUuid } from '../../../common/uuid.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MembershipTier, StudentMembership } from '../../../db/schema/index.ts';
 import { requirePermission } from '../identity/permissions.ts';
@@ -73,11 +74,13 @@ export async function assignMany(db: Database, ctx: SessionContext, input: BulkA
   const tierId = requireId(input.tierId, 'tierId');
   const listed = Array.isArray(input.studentIds) ? input.studentIds.flatMap(id => textOrNull(id) ?? []) : [];
   if (listed.length === 0) throw refused('nobody_chosen', 'studentIds is required');
+  // Another text would make the database refuse the whole batch.
+  const ids = listed.flatMap(id => readUuid(id) ?? []);
   const tier = await findOpenTier(db, ctx, tierId);
   const terms = usualTerms(ctx, tier, input);
 
   return db.transaction(async transaction => {
-    const { existing, held } = await lockMemberships(transaction, tenantId, listed, tier);
+    const { existing, held } = await lockMemberships(transaction, tenantId, ids, tier);
     const moves = [...existing]
       .map(studentId => ({ studentId, from: held.get(studentId) }))
       .filter(({ from }) => from?.tierId !== tier.id);
@@ -86,7 +89,7 @@ export async function assignMany(db: Database, ctx: SessionContext, input: BulkA
       assigned: moves.length,
       switched: moves.filter(({ from }) => from).length,
       alreadyOnTier: existing.size - moves.length,
-      skippedCrossTenant: listed.filter(id => !existing.has(id)).length,
+      skippedCrossTenant: listed.length - ids.filter(id => existing.has(id)).length,
     };
   });
 }
