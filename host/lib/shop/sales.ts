@@ -105,7 +105,7 @@ async function recordSale(
 function notEnough(code: RefusalCode, product: Product, why: string, need: number) {
   const name = product.name || product.nameAr || 'this product';
   return codedError(code, `Not enough stock for ${name} — ${why}`, {
-    name: product.nameAr || name,
+    name,
     have: product.currentStock,
     need,
   });

@@ -1,10 +1,12 @@
 import { startOfDayUtc } from '../../../common/day.ts';
 import { priceSale } from '../../../common/money.ts';
 import type { MembershipTier, Product } from '../../../db/schema/index.ts';
+import type { CallFailure } from '../../../host/bridge.ts';
 import type { SaleInput } from '../../../host/lib/shop/sales.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import type { Message } from '../../shell/data/errors.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -52,6 +54,10 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
     save: ({ day, ...sale }) =>
       api.inventory.sell({ ...sale, studentId, soldAt: startOfDayUtc(day), total: offer.total }),
     done: 'inventory.toast.sold',
+    codes: {
+      NOT_ENOUGH_STOCK: namingProduct('errors.not_enough_stock'),
+      STOCK_TAKEN: namingProduct('errors.stock_taken'),
+    },
     close: onClose,
     after: onSold,
   });
@@ -60,6 +66,14 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
   const listPrice = unitPrice ?? Number(product?.price ?? 0);
   const percent = unitPrice === null ? (tier?.discountProductsPercent ?? 0) : 0;
   const offer = priceSale(listPrice, qty ?? 0, percent);
+
+  /** The host doesn't know the screen's language, so its answer has the English name. */
+  function namingProduct(key: TextKey) {
+    return ({ details }: CallFailure): Message => ({
+      key,
+      params: { ...(details as object), ...(product && { name: productDisplayName(product, language) }) },
+    });
+  }
 
   function optionOf(offered: Product) {
     const price = formatMoney(offered.price, language, t('billing.currency_egp'), 2);
