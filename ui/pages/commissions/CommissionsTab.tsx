@@ -3,7 +3,6 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { currentMonthRange, previousMonthRange } from '../../shell/display/date-ranges.ts';
-import { isolated } from '../../shell/display/format.ts';
 import { formatDay } from '../../shell/display/instants.ts';
 import {
   Banner,
@@ -13,6 +12,7 @@ import {
   EmptyState,
   Field,
   LoadingState,
+  Ltr,
   useConfirm,
   useSelection,
 } from '../../shell/kit/index.ts';
@@ -53,12 +53,17 @@ export function CommissionsTab() {
   const paid = entries.filter(entry => entry.paidAt);
   const confirmResettle = () =>
     confirm({
-      title: t('reports.commissions.confirm_resettle_title', {
-        period: isolated(`${formatDay(period.start)} – ${formatDay(period.end)}`),
-      }),
-      body: paid.length
-        ? t('reports.commissions.confirm_resettle_paid', { n: paid.length })
-        : t('reports.commissions.confirm_resettle_body', { n: entries.length }),
+      title: t('reports.commissions.confirm_resettle_title'),
+      body: [
+        <p key="period" className="font-medium text-ink">
+          <Ltr>{`${formatDay(period.start)} – ${formatDay(period.end)}`}</Ltr>
+        </p>,
+        <p key="entries">
+          {paid.length
+            ? t('reports.commissions.confirm_resettle_paid', { n: paid.length })
+            : t('reports.commissions.confirm_resettle_body', { n: entries.length })}
+        </p>,
+      ],
       confirmText: t('reports.commissions.settle'),
     });
 
