@@ -36,7 +36,7 @@ function watchHand() {
   const nameOf = (target: Element) => {
     const button = target.closest('button');
     const record = button?.closest('tr, li, .dialog');
-    const about = record?.querySelector('h2') ?? record?.querySelector('bdi, span');
+    const about = record?.querySelector('header') ?? record?.querySelector('bdi, span');
     return button ? `${button.ariaLabel ?? button.textContent} | ${about?.textContent ?? ''}` : '';
   };
   function look() {
@@ -156,7 +156,7 @@ test('sales are taken back that she means', async () => {
   const voided = names.filter(name => !left.some(({ productName }) => productName === name));
   expect(voided).toEqual(
     names.filter(name =>
-      presses.some(press => press.startsWith('إلغاء البيع | تلغي') && press.includes(name)),
+      presses.some(press => press.startsWith('إلغاء البيع | إلغاء البيع ده؟') && press.includes(name)),
     ),
   );
 });

@@ -1,12 +1,11 @@
 import { ShoppingBag, Undo2 } from 'lucide-react';
 import { useState } from 'react';
+import { flushSync } from 'react-dom';
 import { isOverdue } from '../../../common/memberships.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
-import { useInPlace } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Button, Card, EmptyState, IconButton, Ltr, Table } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -18,7 +17,6 @@ type Sale = Awaited<ReturnType<typeof api.inventory.listForStudent>>[number];
 export function StudentSalesTab({ studentId, studentName }: { studentId: string; studentName: string }) {
   const { t, language } = useLanguage();
   const [selling, setSelling] = useState(false);
-  const [soldHere, setSoldHere] = useState(0);
   const loaded = useOperation(
     () =>
       Promise.all([
@@ -28,17 +26,21 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
     [studentId],
   );
   const [sales, held] = loaded.data ?? [];
-  const { rows, isGone } = useInPlace(sales ?? [], `${studentId} ${soldHere}`);
   // An expired membership gives no discount.
   const tier = held?.membership && !isOverdue(held.membership) ? held.tier : undefined;
 
   const voidSale = useDelete({
-    remove: ({ id }: Sale) => api.inventory.voidSale(id),
+    async remove({ id }: Sale) {
+      await api.inventory.voidSale(id);
+      // Before the question closes: if the rows moved later, a click could meet another sale.
+      flushSync(() => loaded.setData(([rows, ...rest]) => [rows.filter(sale => sale.id !== id), ...rest]));
+    },
     question: ({ productName: name, productNameAr: nameAr, qty, total, soldAt }) => ({
-      title: t('inventory.student_sales.void_confirm_title', {
-        product: isolated(productDisplayName({ name, nameAr }, language)),
-      }),
+      title: t('inventory.student_sales.void_confirm_title'),
       body: [
+        <p key="product" className="font-medium text-ink">
+          <bdi>{productDisplayName({ name, nameAr }, language)}</bdi>
+        </p>,
         <p key="sale">
           {t('inventory.sell.qty')}: {qty} · {t('inventory.sell.total')}: {total} ·{' '}
           <Ltr>{formatInstant(soldAt, 'MMM dd, yyyy')}</Ltr>
@@ -65,19 +67,14 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
       }
     >
       {!sales && <Pending operation={loaded} />}
-      {sales && rows.length === 0 && (
-        <EmptyState icon={ShoppingBag} title={t('inventory.student_sales.empty')} />
-      )}
-      {sales && rows.length > 0 && <SalesTable sales={rows} isVoided={isGone} onVoid={voidSale} />}
+      {sales?.length === 0 && <EmptyState icon={ShoppingBag} title={t('inventory.student_sales.empty')} />}
+      {!!sales?.length && <SalesTable sales={sales} onVoid={voidSale} />}
       {selling && (
         <SellDialog
           studentId={studentId}
           studentName={studentName}
           tier={tier}
-          onSold={() => {
-            setSoldHere(count => count + 1);
-            return loaded.reload();
-          }}
+          onSold={loaded.reload}
           onClose={() => setSelling(false)}
         />
       )}
@@ -94,15 +91,8 @@ const COLUMNS = {
   actions: 'menu',
 } as const;
 
-interface SalesTableProps {
-  sales: Sale[];
-  isVoided: (sale: Sale) => boolean;
-  onVoid: (sale: Sale) => void;
-}
-
-function SalesTable({ sales, isVoided, onVoid }: SalesTableProps) {
+function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => void }) {
   const { t, language } = useLanguage();
-  const revenue = sales.reduce((sum, sale) => sum + (isVoided(sale) ? 0 : Number(sale.total)), 0);
   return (
     <Table
       bare
@@ -134,9 +124,7 @@ function SalesTable({ sales, isVoided, onVoid }: SalesTableProps) {
           </>
         ),
         'sell.sold_at': formatInstant(sale.soldAt, 'MMM dd, yyyy'),
-        actions: isVoided(sale) ? (
-          <span className="hint">{t('inventory.student_sales.voided')}</span>
-        ) : (
+        actions: (
           <IconButton
             icon={Undo2}
             size="sm"
@@ -149,7 +137,7 @@ function SalesTable({ sales, isVoided, onVoid }: SalesTableProps) {
       <tfoot>
         <tr className="font-semibold">
           <td colSpan={3}>{t('inventory.reports.total_revenue')}</td>
-          <td className="num end">{revenue.toFixed(2)}</td>
+          <td className="num end">{sales.reduce((sum, { total }) => sum + Number(total), 0).toFixed(2)}</td>
           <td colSpan={2} className="before:hidden" />
         </tr>
       </tfoot>

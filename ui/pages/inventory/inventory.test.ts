@@ -71,9 +71,10 @@ test('a member is charged what the preview promised, and a void gives the stock 
   await page.getByRole('row', { name: 'إجمالي الإيرادات 135.00' }).waitFor();
 
   await button('إلغاء البيع').click();
-  await page.getByRole('alertdialog', { name: /مذكرة/ }).getByRole('button', { name: 'إلغاء البيع' }).click();
-  await page.getByRole('row', { name: /مذكرة.* اتلغى/ }).waitFor();
-  await page.getByRole('row', { name: 'إجمالي الإيرادات 0.00' }).waitFor();
+  const question = page.getByRole('alertdialog', { name: 'إلغاء البيع ده؟' });
+  await question.getByText('مذكرة', { exact: true }).waitFor();
+  await question.getByRole('button', { name: 'إلغاء البيع' }).click();
+  await page.getByText('مفيش مبيعات منتجات للطالب ده لسه.').waitFor();
   expect(await api.inventory.getProduct(product.id)).toMatchObject({ currentStock: 10 });
 
   await open('/inventory');
