@@ -46,23 +46,25 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
             <span>{t('attendance.selected.method', { method: methodName(method, t).toUpperCase() })}</span>
           </p>
         </div>
-        {method !== 'manual' && slug && (
-          <Button
-            icon={MonitorSmartphone}
-            title={t('attendance.door_screen_title')}
-            disabled={!isOpen}
-            busy={openDoor.busy}
-            onClick={() => openDoor(slug, id)}
-          >
-            {t('attendance.door_screen_btn')}
+        <div className="ms-auto flex flex-wrap justify-end gap-2">
+          {method !== 'manual' && slug && (
+            <Button
+              icon={MonitorSmartphone}
+              title={t('attendance.door_screen_title')}
+              className={isOpen ? undefined : 'invisible'}
+              busy={openDoor.busy}
+              onClick={() => openDoor(slug, id)}
+            >
+              {t('attendance.door_screen_btn')}
+            </Button>
+          )}
+          <Button icon={LockOpen} disabled={isOpen} busy={!isOpen && toggle.busy} onClick={() => toggle()}>
+            {t('attendance.selected.reopen_btn')}
           </Button>
-        )}
-        <Button icon={LockOpen} disabled={isOpen} busy={!isOpen && toggle.busy} onClick={() => toggle()}>
-          {t('attendance.selected.reopen_btn')}
-        </Button>
-        <Button icon={Lock} disabled={!isOpen} busy={isOpen && toggle.busy} onClick={() => toggle()}>
-          {t('attendance.selected.close_btn')}
-        </Button>
+          <Button icon={Lock} disabled={!isOpen} busy={isOpen && toggle.busy} onClick={() => toggle()}>
+            {t('attendance.selected.close_btn')}
+          </Button>
+        </div>
       </div>
     </Card>
   );

@@ -84,7 +84,7 @@ export function SessionsCard({
       {sessions.data && list.found.length === 0 && (
         <EmptyList
           list={list}
-          title={t(`attendance.sessions.${filter === 'open' ? 'none_open' : 'empty'}`)}
+          title={t(filter === 'open' ? 'attendance.sessions.none_open' : 'attendance.sessions.empty')}
         />
       )}
       <ul>
