@@ -75,7 +75,7 @@ const idOf = (row: unknown) => (row as { id: string }).id;
  * Rows keep their places until `view` changes, so that none moves as it is clicked. Rows that no longer fit the filter
  * stay. Those that aren't in `all` any more stay as they were, and `isGone` is true for them. New rows are added below.
  */
-export function useInPlace<T>(fitting: T[], view: string | undefined, all: readonly T[] = fitting) {
+function useInPlace<T>(fitting: T[], view: string | undefined, all: readonly T[]) {
   const last = useRef({ view, rows: fitting });
   if (view === undefined) return { rows: fitting, isGone: () => false };
 
