@@ -206,6 +206,17 @@ describe('one child, one seat', () => {
     expect(await seatsOf(group)).toBe(1);
   });
 
+  test('a child with his father’s phone, whose mother has booked a seat with hers, gets no other in the subject', async () => {
+    const group = await make.group();
+    const named = { fullName: 'زياد هاني وهبة', grade: 'أولى ثانوي' };
+    const { id: child } = await make.student({ ...named, phone: null, parentPhone: '01288880067' });
+    const wish = { studentName: named.fullName, studentGrade: named.grade, parentPhone: '+201188880067' };
+    await approve((await ask(group, wish)).id, null, { child });
+    await expect(ask(await make.group({ subjectId: group.subjectId }), wish)).rejects.toMatchObject({
+      code: 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT',
+    });
+  });
+
   test('a returning child books the next term while the old one runs, and only once', async () => {
     const termOf = (from: number, to: number) =>
       make.semester({ startDate: addDays(today(), from), endDate: addDays(today(), to) });

@@ -3,6 +3,7 @@ import { now } from '../../../common/clock.ts';
 import { today } from '../../../common/day.ts';
 import { normalizeEmail } from '../../../common/email.ts';
 import { type Database, schema } from '../../../db/client.ts';
+import type { Student } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
 import { runningGroups } from '../enrolment/seats.ts';
 import { codedError } from '../reasons.ts';
@@ -53,10 +54,12 @@ export async function refuseRepeats(db: Database, wish: Wish) {
 
   const subjectId = wish.studentName?.trim() && wish.subjectId;
   if (!subjectId) return;
-  const [earlier, group] = await Promise.all([
+  const [earlier, { known }, from] = await Promise.all([
     findRequests(db, wish, subjectId),
-    findGroupOf(db, wish, subjectId),
+    findKnownStudent(db, null, asStudent(wish)),
+    readFirstDay(db, wish),
   ]);
+  const group = await findGroupOf(db, { known, earlier, subjectId, from });
   // An approved request alone refuses nobody: the child may have left the group since.
   if (group && earlier.some(({ status }) => status === 'approved')) {
     throw alreadyEnrolled('You are', group, wish);
@@ -105,14 +108,24 @@ async function findRequests(db: Database, wish: Wish, subjectId: string) {
   return found.filter(request => isSameChild(asStudent(request), asStudent(wish)));
 }
 
+interface Search {
+  known: Student[];
+  earlier: RequestRow[];
+  subjectId: string;
+  /** The first day of the requested term. */
+  from: string;
+}
+
 /** The group in which the child has the subject already, unless it ends before the requested term begins. */
-async function findGroupOf(db: Database, wish: Wish, subjectId: string) {
-  const [{ known }, from] = await Promise.all([
-    findKnownStudent(db, null, asStudent(wish)),
-    readFirstDay(db, wish),
-  ]);
-  if (!known.length) return;
-  const ids = known.map(({ id }) => id);
+async function findGroupOf(db: Database, { known, earlier, subjectId, from }: Search) {
+  if (!known.length && !earlier.length) return;
+  const { id, studentId } = subscriptions;
+  const idsOf = (rows: { id: string }[]) => rows.map(row => row.id);
+  // Staff can approve a request for a student who has other phones. His seat has the request's id.
+  const approved = db
+    .select({ studentId })
+    .from(subscriptions)
+    .where(and(ofTenant(null, subscriptions), inArray(id, idsOf(earlier))));
   const [group] = await db
     .select({ id: groups.id, name: groups.name })
     .from(subscriptions)
@@ -121,7 +134,7 @@ async function findGroupOf(db: Database, wish: Wish, subjectId: string) {
     .where(
       and(
         ofTenant(null, subscriptions),
-        inArray(subscriptions.studentId, ids),
+        or(inArray(studentId, idsOf(known)), inArray(studentId, approved)),
         eq(subscriptions.status, 'active'),
         eq(groups.subjectId, subjectId),
         runningGroups(db, null),
