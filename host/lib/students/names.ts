@@ -12,7 +12,11 @@ export function compareNames(a: string, b: string): Likeness {
 
 /** A child's own name, his father's and his grandfather's, as `fold` writes them. Empty if one is missing. */
 export function firstThreeNames(name: string) {
-  const names = wordsOf(name).slice(0, 3);
+  // منة الله and نور الدين are one name each.
+  const whole = wordsOf(name)
+    .join(' ')
+    .replace(/ (?=(الله|الدين)( |$))/g, '');
+  const names = whole.split(' ').slice(0, 3);
   return names.length === 3 ? names.join('') : '';
 }
 
