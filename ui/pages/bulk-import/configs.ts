@@ -36,7 +36,10 @@ export interface ImportColumn extends ColumnRules {
   key: string;
   label: string;
   labelAr: string;
-  /** Other possible headings, such as those of universities. */
+  /**
+   * Other possible headings, such as those of universities. If a sheet has several, the first counts. The label comes
+   * before them, unless it is among them.
+   */
   alsoHeaded?: string[];
   hint?: string;
   hintAr?: string;

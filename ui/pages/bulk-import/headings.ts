@@ -8,7 +8,7 @@ export type Chosen = Record<string, number[]>;
 /** Spelling variants, blanks and punctuation don't count. */
 const keyOf = (text: string) => fold(text).replace(/[^\p{L}\p{N}]/gu, '');
 
-/** All headings for a field. If a sheet has several of them, the first counts. */
+/** All headings for a field, the best first. One that is there twice has its last place. */
 const headingsOf = ({ key, label, labelAr, alsoHeaded = [] }: ImportColumn) =>
   [key, label, labelAr, ...alsoHeaded].map(keyOf);
 
@@ -47,7 +47,7 @@ export function suggestColumns(
       const headings = headingsOf(field);
       const places = own
         .filter(one => one.field === field)
-        .sort((one, other) => headings.indexOf(one.heading) - headings.indexOf(other.heading))
+        .sort((one, other) => headings.lastIndexOf(one.heading) - headings.lastIndexOf(other.heading))
         .map(({ place }) => place);
       return [field.key, places.slice(0, field.hasSecond ? 2 : 1)];
     }),
