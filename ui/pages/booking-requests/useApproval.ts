@@ -22,6 +22,9 @@ type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone' | 'parentPhone'
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
 
+const joined = (...traits: (string | null)[]) =>
+  [...new Set(traits)].flatMap(trait => (trait ? isolated(trait) : [])).join(' · ');
+
 interface ApprovalOptions {
   reload: () => Promise<void>;
   onApproved: (request: ListedRequest) => void;
@@ -73,7 +76,8 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
     }
   }
 
-  async function askWhoItIs({ studentName }: ListedRequest, children: Child[]) {
+  async function askWhoItIs(request: ListedRequest, children: Child[]) {
+    const { studentName, studentGrade, studentPhone, parentPhone } = request;
     let answer: ApprovalAnswers | undefined;
     await confirm({
       title: t('booking_requests.child.title', { name: isolated(studentName) }),
@@ -82,11 +86,14 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
         ...children.map(({ id, fullName, grade, phone, parentPhone }) => ({
           id,
           text: fullName,
-          hint: [...new Set([grade, phone, parentPhone])]
-            .flatMap(trait => (trait ? isolated(trait) : []))
-            .join(' · '),
+          hint: joined(grade, phone, parentPhone),
         })),
-        { id: 'new', text: t('booking_requests.child.another') },
+        {
+          id: 'new',
+          text: t('booking_requests.child.another'),
+          // As the request has them: the dialog covers it.
+          hint: joined(studentGrade, studentPhone, parentPhone),
+        },
       ],
       onChoose(child) {
         answer = { child };
