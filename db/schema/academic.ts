@@ -269,6 +269,8 @@ export type CommissionLineItem = {
   groupId: string;
   groupName: string;
   contribution: number;
+  /** For what was added to a paid entry: when the entry was paid, and its amount until then. */
+  addedTo?: { paidAt: string; computedAmount: string };
 } & (
   | { kind: 'fixed_per_lesson'; sessionCount: number; ratePerLesson: number }
   | { kind: 'percent'; month: string; monthlyFeeEgp: number; percent: number; headcount: number }

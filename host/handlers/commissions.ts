@@ -190,7 +190,6 @@ async function settlePeriod(ctx: SessionContext, period: Period) {
   return getDb().transaction(async db => {
     // One settlement at a time: otherwise older amounts could replace newer ones.
     await takeTurn(db, tenantId, 'settlement');
-    // Taken before reading: the next settlement adds to paid entries whatever came after this.
     const stamp = { tenantId, settledByUserId: ctx.user.id, settledAt: now(), updatedAt: now() };
     const computed = await computeEntries(db, ctx, period);
     if (computed.length === 0) return [];

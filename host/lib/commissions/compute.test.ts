@@ -1,17 +1,16 @@
 import { expect, test } from 'vitest';
-import { computeTeacherCommission } from './compute.ts';
+import { computeTeacherCommission, type PartlyPaidGroup } from './compute.ts';
 import { daysInCalendarMonth, monthsInPeriod } from './months.ts';
-import type { Stay, TaughtGroup } from './taught.ts';
+import type { Stay } from './taught.ts';
 
 const stay = (startDate: string, endDate: string | null = null, transferred = false): Stay => ({
   studentId: 'Laila',
-  joinedAt: new Date(0),
   startDate: `2026-${startDate}`,
   endDate: endDate && `2026-${endDate}`,
   transferred,
 });
 
-const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
+const group = (values: Partial<PartlyPaidGroup> = {}): PartlyPaidGroup => ({
   id: 'g',
   name: 'Physics',
   monthlyFeeEgp: 500,
@@ -19,11 +18,12 @@ const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
   archivedAt: null,
   archivedForVerticalSwitchAt: null,
   stays: [stay('05-01')],
-  lessons: ['06-03', '06-10', '06-17'].map(day => new Date(`2026-${day}`)),
+  lessons: 3,
+  paid: [],
   ...values,
 });
 
-const compute = (groups: TaughtGroup[], from: string, to: string, type = 'percent', commission = '10') =>
+const compute = (groups: PartlyPaidGroup[], from: string, to: string, type = 'percent', commission = '10') =>
   computeTeacherCommission({
     teacher: { commissionType: type, commission },
     groups,

@@ -13,46 +13,54 @@ interface Commission {
 
 interface Teaching extends Period {
   teacher: { commissionType: string | null; commission: string | number | null };
-  groups: TaughtGroup[];
+  groups: PartlyPaidGroup[];
 }
+
+/** `paid` is what teachers were already paid for in the period. It isn't counted again. */
+export type PartlyPaidGroup = TaughtGroup & { paid: CommissionLineItem[] };
 
 export function computeTeacherCommission({ teacher, groups, ...period }: Teaching): Commission {
   const type = teacher.commissionType || 'none';
   const value = Number(teacher.commission);
   const nothing = { computedAmount: 0, lineItems: [], warnings: [] };
   if (type === 'none' || !Number.isFinite(value) || value <= 0) return nothing;
-  if (type === 'percent') return computePercent(groups, value, period);
-  if (type === 'fixed_per_lesson') return computeFixedPerLesson(groups, value);
+  // Students can't be subtracted from lessons: a group that was paid by the other type is paid.
+  const open = groups.filter(({ paid }) => paid.every(({ kind }) => kind === type));
+  if (type === 'percent') return computePercent(open, value, period);
+  if (type === 'fixed_per_lesson') return computeFixedPerLesson(open, value);
   return { ...nothing, warnings: [{ message: 'unknown_type', type }] };
 }
 
 function computePercent(
-  groups: TaughtGroup[],
+  groups: PartlyPaidGroup[],
   percent: number,
   { periodStart, periodEnd }: Period,
 ): Commission {
   const lineItems: CommissionLineItem[] = [];
   const warnings: CommissionWarning[] = [];
-  let total = 0;
+  let amount = 0;
 
   for (const slice of monthsInPeriod(periodStart, periodEnd)) {
     // Not the slice's length, so that a month that is settled in parts pays the same.
     const monthLength = daysInCalendarMonth(slice.label);
     const days = daysFrom(slice.start, slice.end);
     for (const group of groups.filter(group => earnsIn(slice, group))) {
-      const { id, name, monthlyFeeEgp, stays } = group;
+      const { id, name, monthlyFeeEgp, stays, paid } = group;
       const place = { month: slice.label, groupId: id, groupName: name };
       if (monthlyFeeEgp === null) {
         warnings.push({ message: 'no_monthly_fee', ...place });
         continue;
       }
-      const studentDays = [...Map.groupBy(stays, ({ studentId }) => studentId).values()].reduce(
-        (sum, his) => sum + countDays(days, his),
-        0,
+      const daysOfStudents = [...Map.groupBy(stays, ({ studentId }) => studentId).values()].map(his =>
+        countDays(days, his),
       );
+      const paidDays = paid.map(item =>
+        item.kind === 'percent' && item.month === slice.label ? Math.round(item.headcount * monthLength) : 0,
+      );
+      const studentDays = total(daysOfStudents) - total(paidDays);
       const contribution = (monthlyFeeEgp * studentDays * percent) / (monthLength * 100);
       if (contribution <= 0) continue;
-      total += contribution;
+      amount += contribution;
       lineItems.push({
         kind: 'percent',
         ...place,
@@ -63,8 +71,10 @@ function computePercent(
       });
     }
   }
-  return { computedAmount: round2(total), lineItems, warnings };
+  return { computedAmount: round2(amount), lineItems, warnings };
 }
+
+const total = (numbers: number[]) => numbers.reduce((sum, number) => sum + number, 0);
 
 /** An active group may still have the date of an earlier archiving. */
 const earnsIn = (slice: MonthSlice, { status, archivedAt, archivedForVerticalSwitchAt }: TaughtGroup) =>
@@ -79,13 +89,14 @@ function countDays(days: string[], stays: Stay[]) {
   return isWhole ? days.length : days.filter(day => within(day).length > 0).length;
 }
 
-function computeFixedPerLesson(groups: TaughtGroup[], ratePerLesson: number): Commission {
+function computeFixedPerLesson(groups: PartlyPaidGroup[], ratePerLesson: number): Commission {
   const lineItems = groups
-    .map(({ id, name, lessons }) => ({
+    .map(({ id, name, lessons, paid }) => ({
       kind: 'fixed_per_lesson' as const,
       groupId: id,
       groupName: name,
-      sessionCount: lessons.length,
+      sessionCount:
+        lessons - total(paid.map(item => (item.kind === 'fixed_per_lesson' ? item.sessionCount : 0))),
       ratePerLesson,
     }))
     .filter(({ sessionCount }) => sessionCount > 0)

@@ -38,13 +38,13 @@ interface Group {
   id: string;
   teacher: Teacher;
   fee: number | null;
-  lessons: { day: string; at: number }[];
+  /** The days on which they were held. */
+  lessons: string[];
 }
 
 interface Stay {
   /** Of the enrolment. Missing for a copy of the time before a resumed one. */
   id?: string;
-  at: number;
   group: Group;
   from: string;
   to?: string;
@@ -60,14 +60,32 @@ interface Student {
   stays: Stay[];
 }
 
+/** What a teacher earns with a group: with the student days of a month, or with lessons. */
+interface Line {
+  group: Group;
+  kind: Kind;
+  month?: string;
+  count: number;
+  amount: number;
+}
+
+interface Earned {
+  sum: number;
+  lines: Line[];
+}
+
+const NOTHING: Earned = { sum: 0, lines: [] };
+
 interface Entry extends Terms {
   id: string;
   teacher: string;
   period: Period;
-  sum: number;
-  groups: Group[];
+  paid: Earned;
+  /** What was counted since the payment. */
+  open: Earned;
+  /** Groups without a fee. */
+  skipped: Group[];
   settledOn: string;
-  settledAt: number;
   adjustment: number;
   paidAt: number | null;
   handedOver: number | null;
@@ -95,17 +113,33 @@ function countDays(stays: Stay[], days: string[], all: Stay[]) {
   return days.filter(day => present.some(stay => isOn(day, stay))).length;
 }
 
-/** What a teacher earns with a group in a period. Only counts lessons and students newer than `since`. */
-function earn({ kind, rate }: Terms, group: Group, students: Student[], period: Period, since: number) {
+/** What a teacher earns with a group in a period, without what `paid` names. */
+function earn(
+  { kind, rate }: Terms,
+  group: Group,
+  students: Student[],
+  period: Period,
+  paid: Line[],
+): Line[] {
   const { id, fee, lessons } = group;
-  if (kind === 'fixed_per_lesson')
-    return lessons.filter(({ day, at }) => period[0] <= day && day <= period[1] && at > since).length * rate;
-  const places = students.map(({ stays: all }) => ({ all, stays: all.filter(stay => stay.group.id === id) }));
-  const newcomers = places.filter(({ stays }) => stays.every(({ at }) => at > since));
-  return monthsOf(period).reduce((sum, { days, length }) => {
-    const taught = newcomers.reduce((total, { stays, all }) => total + countDays(stays, days, all), 0);
-    return sum + ((fee ?? 0) * taught * rate) / (length * 100);
-  }, 0);
+  const taken = paid.filter(line => line.group === group);
+  if (rate === 0 || taken.some(line => line.kind !== kind)) return [];
+  if (kind === 'fixed_per_lesson') {
+    const held = lessons.filter(day => period[0] <= day && day <= period[1]).length;
+    const count = held - sumOf(taken, 'count');
+    return count > 0 ? [{ group, kind, count, amount: count * rate }] : [];
+  }
+  return monthsOf(period).flatMap(({ days, length }) => {
+    const month = days[0]?.slice(0, 7);
+    const taught = students.map(({ stays }) => {
+      const here = stays.filter(stay => stay.group.id === id);
+      return { count: countDays(here, days, stays) };
+    });
+    const former = taken.filter(line => line.month === month);
+    const count = sumOf(taught, 'count') - sumOf(former, 'count');
+    const amount = ((fee ?? 0) * count * rate) / (length * 100);
+    return amount > 0 ? { group, kind, month, count, amount } : [];
+  });
 }
 
 type Branch = Awaited<ReturnType<typeof openBranch>>;
@@ -127,8 +161,8 @@ async function openBranch() {
 }
 
 /** In a quiet centre only enrolments change, so that no payment hides an error in them. */
-test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
-  'paid entries keep their amount and add what came later, unpaid ones are calculated again (%s)',
+test.each(['quiet d', 'quiet e', 'busy 5'])(
+  'what nobody was paid for is counted at each settlement, what is paid never again (%s)',
   async seed => {
     const isQuiet = seed.startsWith('quiet');
     const random = createRandom(seed);
@@ -147,7 +181,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
         const group = random.pick(student.groups);
         if (seatIn(student, group)) return;
         const { id } = await create({ studentId: student.id, groupId: group.id });
-        student.stays.push({ id, at: ++moment, group, from: today });
+        student.stays.push({ id, group, from: today });
       },
       async move(student: Student) {
         const source = student.stays.find(({ to }) => !to);
@@ -156,7 +190,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
         const reason = random.pick(['', 'School hours']);
         const { id } = await transfer({ subscriptionId: source.id, targetGroupId: group.id, reason });
         Object.assign(source, { to: today, reason });
-        student.stays.push({ id, at: ++moment, group, from: today, source: source.id });
+        student.stays.push({ id, group, from: today, source: source.id });
       },
       async leave({ stays }: Student) {
         const stay = stays.find(({ to }) => !to);
@@ -172,7 +206,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
         const resumed = { ...stay, to: undefined, reason: undefined };
         if (addDays(stay.to ?? '', 1) >= today) Object.assign(stay, resumed);
         else {
-          student.stays.push({ ...resumed, at: ++moment, from: today });
+          student.stays.push({ ...resumed, from: today });
           stay.id = undefined;
         }
       },
@@ -225,18 +259,21 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
         const group = random.pick(groups);
         const startedAt = new Date(`${today}T09:00Z`);
         await make.row(schema.attendanceSessions, { groupId: group.id, startedAt });
-        group.lessons.push({ day: today, at: ++moment });
+        group.lessons.push(today);
       },
     };
 
-    /** The teacher who had the group when the finished period was settled. Of two, the unpaid or last paid one. */
+    /** The teacher who had the group when the finished period was last settled, or else was last paid for it. */
     function findEarner(group: Group, period: Period) {
-      const rank = ({ paidAt, teacher }: Entry) => `${paidAt ?? 'unpaid'} ${teacher}`;
-      const keepers = entries.filter(
-        entry => entry.period === period && entry.settledOn >= period[1] && entry.groups.includes(group),
-      );
-      keepers.sort((a, b) => rank(a).localeCompare(rank(b), 'en', { numeric: true }));
-      return keepers.at(-1)?.teacher ?? group.teacher.id;
+      const settled = entries.filter(entry => entry.period === period && entry.settledOn >= period[1]);
+      const isNamed = (lines: Line[]) => lines.some(line => line.group === group);
+      const counted =
+        settled.find(({ open }) => isNamed(open.lines)) ??
+        settled.find(({ skipped }) => skipped.includes(group));
+      const paid = settled
+        .filter(entry => isNamed(entry.paid.lines))
+        .sort((a, b) => (a.paidAt ?? 0) - (b.paidAt ?? 0));
+      return (counted ?? paid.at(-1))?.teacher ?? group.teacher.id;
     }
 
     async function settle(period: Period) {
@@ -245,17 +282,22 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
       const earners = new Map(
         branches.flatMap(({ groups }) => groups.map(group => [group, findEarner(group, period)])),
       );
-      const settledAt = ++moment;
+      const taken = entries
+        .filter(entry => entry.period === period && entry.paidAt)
+        .flatMap(({ paid }) => paid.lines);
       for (const { teachers, groups, students } of branches)
         for (const { id: teacher, kind, rate } of teachers.filter(one => one.kind !== 'none')) {
           const { entryId = '' } = results.find(({ teacherId }) => teacherId === teacher) ?? {};
           const former = entries.find(entry => entry.period === period && entry.teacher === teacher);
-          const paid = former?.paidAt ? former : undefined;
-          const terms = paid ?? { kind, rate };
-          const earned = groups
-            .filter(group => earners.get(group) === teacher)
-            .map(group => ({ group, sum: earn(terms, group, students, period, paid?.settledAt ?? 0) }))
-            .filter(({ sum }) => sum > 0);
+          const { paid, ...terms } = former?.paidAt ? former : { kind, rate, paid: NOTHING };
+          const own = groups.filter(group => earners.get(group) === teacher);
+          const lines = own.flatMap(group => earn(terms, group, students, period, taken));
+          const isPaidByLesson = (group: Group) =>
+            taken.some(line => line.group === group && line.kind === 'fixed_per_lesson');
+          const skipped = own.filter(
+            group =>
+              terms.kind === 'percent' && terms.rate > 0 && group.fee === null && !isPaidByLesson(group),
+          );
           const entry: Entry = {
             adjustment: 0,
             paidAt: null,
@@ -267,24 +309,32 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
             teacher,
             period,
             settledOn: today,
-            settledAt,
-            sum: round2((paid?.sum ?? 0) + sumOf(earned, 'sum')),
-            groups: [...(paid?.groups ?? []), ...earned.map(({ group }) => group)],
+            paid,
+            open: { sum: round2(sumOf(lines, 'amount')), lines },
+            skipped,
           };
           entries = [...entries.filter(one => one !== former), entry];
         }
     }
 
-    const netOf = ({ sum, adjustment }: Entry) => round2(sum + adjustment);
+    const allOf = ({ paid, open }: Entry) => ({
+      sum: round2(paid.sum + open.sum),
+      lines: [...paid.lines, ...open.lines],
+    });
+    const netOf = (entry: Entry) => round2(allOf(entry).sum + entry.adjustment);
     const payments = {
       async pay(entry: Entry) {
         await commissions.updateEntry({ id: entry.id, patch: { paid: true } });
         entry.handedOver = Math.max(netOf(entry), entry.handedOver ?? netOf(entry));
         entry.paidAt = ++moment;
+        entry.paid = allOf(entry);
+        entry.open = NOTHING;
       },
       async takeBack(entry: Entry) {
         await commissions.updateEntry({ id: entry.id, patch: { paid: false } });
         entry.handedOver = entry.paidAt = null;
+        entry.open = allOf(entry);
+        entry.paid = NOTHING;
       },
       async adjust(entry: Entry) {
         entry.adjustment = random.int(-5, 5) * 10;

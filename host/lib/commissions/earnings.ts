@@ -2,7 +2,11 @@ import { and, ne } from 'drizzle-orm';
 import { localDay } from '../../../common/day.ts';
 import { round2 } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
-import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
+import type {
+  CommissionLineItem,
+  CommissionWarning,
+  TeacherCommissionEntry,
+} from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { inUse, ofTenant } from '../rows.ts';
 import { computeTeacherCommission } from './compute.ts';
@@ -24,7 +28,7 @@ export async function computeEntries(db: Database, ctx: Caller, { periodStart, p
       .select()
       .from(entries)
       .where(and(ofTenant(ctx, entries), ofPeriod(entries, period)))
-      .orderBy(entries.paidAt, entries.teacherId) // unpaid ones last, for `findSettledTeachers`
+      .orderBy(entries.paidAt, entries.teacherId) // for `findSettledTeachers`
       .for('update'),
     db
       .select({ id, name, commissionType, commission })
@@ -33,44 +37,63 @@ export async function computeEntries(db: Database, ctx: Caller, { periodStart, p
       .orderBy(id),
     readTaughtGroups(db, ctx, period),
   ]);
-  const settledTeacherOf = findSettledTeachers(stored);
+  const settled = stored.map(splitAtPayment);
+  const settledTeacherOf = findSettledTeachers(settled);
   const groupsOf = Map.groupBy(groups, group => settledTeacherOf.get(group.id) ?? group.teacherId);
+  const paidOf = Map.groupBy(
+    settled.flatMap(({ paid }) => paid?.lineItems ?? []),
+    ({ groupId }) => groupId,
+  );
   return earners.map(({ id: teacherId, name: teacherName, ...terms }) => {
-    const before = stored.find(entry => entry.teacherId === teacherId);
-    // A paid entry keeps its amount. Later lessons and students are added at the same rate.
-    const paid = before?.paidAt ? before : undefined;
-    const teacher = paid ? { commissionType: paid.commissionType, commission: paid.commissionValue } : terms;
+    const before = settled.find(entry => entry.teacherId === teacherId);
+    // A paid entry keeps its amount and terms. What is added to it is counted anew until it is paid too.
+    const paid = before?.paid;
+    const teacher = paid
+      ? { commissionType: before.commissionType, commission: before.commissionValue }
+      : terms;
     const taught = groupsOf.get(teacherId) ?? [];
-    const isNew = (at: Date) => !paid || at > paid.settledAt;
-    const open = taught.map(group => ({
-      ...group,
-      stays: group.stays.filter(({ joinedAt }) => isNew(joinedAt)),
-      lessons: group.lessons.filter(isNew),
-    }));
-    const earned = computeTeacherCommission({ teacher, groups: open, ...period });
+    const earned = computeTeacherCommission({
+      teacher,
+      groups: taught.map(group => ({ ...group, paid: paidOf.get(group.id) ?? [] })),
+      ...period,
+    });
+    const addedTo = paid && { paidAt: paid.paidAt, computedAmount: paid.computedAmount };
     const entry = {
       ...period,
       teacherId,
       commissionType: teacher.commissionType,
       commissionValue: teacher.commission ?? '0',
       computedAmount: String(round2(Number(paid?.computedAmount ?? 0) + earned.computedAmount)),
-      lineItems: [...(paid?.lineItems ?? []), ...earned.lineItems],
-      warnings: paid?.warnings ?? earned.warnings,
+      lineItems: [...(paid?.lineItems ?? []), ...earned.lineItems.map(item => ({ ...item, addedTo }))],
+      warnings: earned.warnings,
     };
     return { teacherName, before, entry };
   });
 }
 
-/**
- * The teachers who are paid for a group even if it has another one now, by the group's id. They are known from entries
- * that were settled on the period's last day or later. If two entries contain a group, since its first teacher was paid
- * early, the unpaid one counts: it comes last.
- */
-function findSettledTeachers(stored: TeacherCommissionEntry[]) {
-  const atTheEnd = stored.filter(({ settledAt, periodEnd }) => localDay(settledAt) >= periodEnd);
-  return new Map(
-    atTheEnd.flatMap(({ teacherId, lineItems }) =>
-      (lineItems ?? []).map(({ groupId }) => [groupId, teacherId] as const),
-    ),
+/** Separates what an entry was paid for from what the last settlement has counted. */
+function splitAtPayment(entry: TeacherCommissionEntry) {
+  const paidAt = entry.paidAt?.toJSON();
+  const { paid = [], counted = [] } = Object.groupBy(entry.lineItems ?? [], ({ addedTo }) =>
+    paidAt && addedTo?.paidAt !== paidAt ? 'paid' : 'counted',
   );
+  const computedAmount = counted[0]?.addedTo?.computedAmount ?? entry.computedAmount;
+  return { ...entry, counted, paid: paidAt ? { paidAt, computedAmount, lineItems: paid } : undefined };
 }
+
+/**
+ * The teachers who earn from a group even if it has another one now, by the group's id. They are known from entries
+ * that were settled on the period's last day or later. If a group was paid early and then got another teacher, two
+ * entries can name it: the one that counted it last has it.
+ */
+function findSettledTeachers(settled: ReturnType<typeof splitAtPayment>[]) {
+  const atTheEnd = settled.filter(({ settledAt, periodEnd }) => localDay(settledAt) >= periodEnd);
+  return new Map([
+    ...atTheEnd.flatMap(({ teacherId, paid }) => namedIn(paid?.lineItems, teacherId)),
+    ...atTheEnd.flatMap(({ teacherId, warnings }) => namedIn(warnings, teacherId)),
+    ...atTheEnd.flatMap(({ teacherId, counted }) => namedIn(counted, teacherId)),
+  ]);
+}
+
+const namedIn = (list: (CommissionLineItem | CommissionWarning)[] | null | undefined, teacherId: string) =>
+  (list ?? []).flatMap(one => ('groupId' in one ? [[one.groupId, teacherId] as const] : []));

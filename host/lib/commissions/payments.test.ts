@@ -17,12 +17,12 @@ beforeEach(async () => {
 async function teach(name: string, students = 0) {
   const { id: teacherId } = await make.teacher({ name, commissionType: 'percent', commission: '10' });
   const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: 500 });
-  for (let n = 0; n < students; n++) await enrol(groupId, '2025-11-01T10:00Z');
+  for (let n = 0; n < students; n++) await enrol(groupId, '2025-11-01');
   return { teacherId, groupId };
 }
 
-const enrol = (groupId: string, at: string, studentId?: string) =>
-  make.enrolment({ groupId, studentId, startDate: at.slice(0, 10), createdAt: new Date(at) });
+const enrol = (groupId: string, startDate: string, studentId?: string) =>
+  make.enrolment({ groupId, studentId, startDate });
 
 const hold = (groupId: string, at: string) =>
   make.row(schema.attendanceSessions, { groupId, startedAt: new Date(at) });
@@ -48,45 +48,75 @@ test('an entry that is paid on the last evening keeps its groups and terms, and 
   const { id: lessonsOf } = await make.group({ teacherId: hany.id });
   await hold(lessonsOf, '2025-12-31T17:00Z');
   const stay = { status: 'cancelled', startDate: '2025-10-01', endDate: '2025-10-31' } as const;
-  const { studentId } = await make.enrolment({ groupId: mona.groupId, createdAt: new Date(0), ...stay });
+  const { studentId } = await make.enrolment({ groupId: mona.groupId, ...stay });
   await payAll();
   expect(await standing()).toEqual({ Mona: [200, 200], Omar: [50, 50], Hany: [50, 50] });
 
   await hold(lessonsOf, '2025-12-31T19:00Z');
-  await enrol(mona.groupId, '2025-12-31T19:00Z');
-  await enrol(mona.groupId, '2025-12-31T19:00Z', studentId); // a student who comes back
+  await enrol(mona.groupId, '2025-12-31');
+  await enrol(mona.groupId, '2025-12-31', studentId); // a student who comes back
   await ground.setClock('2026-01-03T10:00Z');
   await groups.update(mona.groupId, { teacherId: omar.teacherId });
   await teachers.update(mona.teacherId, { commission: 20 });
   await teachers.update(hany.id, { commission: 80 });
   for (const _ of [1, 2]) await commissions.settle(DECEMBER);
-  expect(await standing()).toEqual({ Mona: [250, 200], Omar: [50, 50], Hany: [100, 50] });
-  expect(await commissions.listSummary(DECEMBER)).toMatchObject({ paidTotal: 300, unpaidTotal: 100 });
+  expect(await standing()).toEqual({ Mona: [300, 200], Omar: [50, 50], Hany: [100, 50] });
+  expect(await commissions.listSummary(DECEMBER)).toMatchObject({ paidTotal: 300, unpaidTotal: 150 });
 });
 
-test('a group from a salaried teacher, or back from the archive, opens no debt in a month that is paid', async () => {
+test('a paid month adds the groups that nobody was paid for, at the fee of today until they are paid too', async () => {
   const [mona, omar] = [await teach('Mona', 1), await teach('Omar', 3)];
   await teachers.update(omar.teacherId, { commissionType: 'none' });
-  const { id: archived } = await make.group({ teacherId: mona.teacherId, monthlyFeeEgp: 500 });
-  await enrol(archived, '2025-11-01T10:00Z');
+  const [{ id: archived }, { id: unpriced }] = [
+    await make.group({ teacherId: mona.teacherId, monthlyFeeEgp: 500 }),
+    await make.group({ teacherId: mona.teacherId, monthlyFeeEgp: null }),
+  ];
+  for (const id of [archived, unpriced]) await enrol(id, '2025-11-01');
   const stamp = { status: 'inactive', archivedAt: new Date('2025-11-20T10:00Z') } as const;
   await ground.database.db.update(schema.groups).set(stamp).where(eq(schema.groups.id, archived));
   await payAll();
+  expect(await commissions.listEntries(DECEMBER)).toMatchObject([{ warnings: [{ groupId: unpriced }] }]);
+
   await groups.update(omar.groupId, { teacherId: mona.teacherId });
   await groups.restore(archived);
+  for (const monthlyFeeEgp of [4000, 400]) {
+    await groups.update(unpriced, { monthlyFeeEgp });
+    await commissions.settle(DECEMBER);
+  }
+  expect(await standing()).toEqual({ Mona: [50 + 150 + 50 + 40, 50] });
+  expect(await commissions.listEntries(DECEMBER)).toMatchObject([{ warnings: [] }]);
+
+  await payAll();
+  await groups.update(unpriced, { monthlyFeeEgp: 700 });
   await commissions.settle(DECEMBER);
-  expect(await standing()).toEqual({ Mona: [50, 50] });
+  expect(await standing()).toEqual({ Mona: [290, 290] });
+});
+
+test('after an early payment and a handover, the new teacher earns only what came later', async () => {
+  await ground.setClock('2025-12-28T10:00Z');
+  const [mona, omar, rana] = [await teach('Mona', 4), await teach('Omar', 5), await teach('Rana', 1)];
+  const hany = await make.teacher({ name: 'Hany', commissionType: 'fixed_per_lesson', commission: '50' });
+  await payAll();
+
+  await enrol(mona.groupId, '2025-12-29');
+  await hold(rana.groupId, '2025-12-29T12:00Z');
+  await ground.setClock('2026-01-01T10:00Z');
+  await groups.update(mona.groupId, { teacherId: omar.teacherId });
+  await groups.update(rana.groupId, { teacherId: hany.id }); // students and lessons can't be compared
+  for (const _ of [1, 2]) await commissions.settle(DECEMBER);
+  expect(await standing()).toEqual({ Mona: [200, 200], Omar: [300, 250], Rana: [50, 50], Hany: [0, 0] });
 });
 
 test('a month that was settled at its end belongs to its teacher, until the entry is deleted', async () => {
   const [mona, omar] = [await teach('Mona', 4), await teach('Omar', 1)];
-  await commissions.settle(DECEMBER);
+  await payAll();
+  const [entry] = await commissions.listEntries(DECEMBER);
+  await commissions.updateEntry({ id: entry?.id ?? '', patch: { paid: false } });
   await groups.update(mona.groupId, { teacherId: omar.teacherId, monthlyFeeEgp: 600 });
   await commissions.settle(DECEMBER);
-  expect(await standing()).toEqual({ Mona: [240, null], Omar: [50, null] });
+  expect(await standing()).toEqual({ Mona: [240, null], Omar: [50, 50] });
 
-  const [entry] = await commissions.listEntries(DECEMBER);
   await commissions.deleteEntry(entry?.id ?? '');
   await commissions.settle(DECEMBER);
-  expect(await standing()).toEqual({ Mona: [0, null], Omar: [290, null] });
+  expect(await standing()).toEqual({ Mona: [0, null], Omar: [290, 50] });
 });

@@ -1,4 +1,4 @@
-import { and, eq, gte, isNotNull, isNull, lt, lte, ne, or, sql } from 'drizzle-orm';
+import { and, count, eq, gte, isNotNull, isNull, lt, lte, ne, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
@@ -15,8 +15,6 @@ export interface Stay {
   endDate: string | null;
   /** Ended by a transfer to another group. */
   transferred: boolean;
-  /** When the student was first enrolled in the group. */
-  joinedAt: Date;
 }
 
 export interface TaughtGroup {
@@ -27,8 +25,8 @@ export interface TaughtGroup {
   archivedAt: Date | null;
   archivedForVerticalSwitchAt: Date | null;
   stays: Stay[];
-  /** When each lesson began. */
-  lessons: Date[];
+  /** How many were held. */
+  lessons: number;
 }
 
 /** All groups of the centre, with their students and lessons in the period. */
@@ -44,17 +42,17 @@ export async function readTaughtGroups(db: Database, ctx: Caller, period: Period
     readLessons(db, ctx, period),
   ]);
   const staysOf = Map.groupBy(stays, stay => stay.groupId);
-  const lessonsOf = Map.groupBy(lessons, lesson => lesson.groupId);
+  const lessonsOf = new Map(lessons.map(({ groupId, held }) => [groupId, held]));
   return rows.map(group => ({
     ...group,
     stays: staysOf.get(group.id) ?? [],
-    lessons: (lessonsOf.get(group.id) ?? []).map(({ startedAt }) => startedAt),
+    lessons: lessonsOf.get(group.id) ?? 0,
   }));
 }
 
 /** The enrolments in the period. */
 function readStays(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
-  const { id, groupId, studentId, startDate, endDate, status, createdAt } = subscriptions;
+  const { id, groupId, studentId, startDate, endDate, status } = subscriptions;
   const { transferredFromSubscriptionId, transferReason } = subscriptions;
   const next = alias(subscriptions, 'next');
   const continued = db
@@ -77,9 +75,6 @@ function readStays(db: Database, ctx: Caller, { periodStart, periodEnd }: Period
       transferred: sql<boolean>`coalesce(${and(eq(status, 'cancelled'), or(wasLeft, wasMistake))}, false)`.as(
         'transferred',
       ),
-      joinedAt: sql<Date>`min(${createdAt}) over (partition by ${groupId}, ${studentId})`
-        .mapWith(createdAt)
-        .as('joined_at'),
     })
     .from(subscriptions)
     .where(and(ofTenant(ctx, subscriptions), lte(startDate, periodEnd)))
@@ -105,7 +100,7 @@ function readLessons(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
   const { groupId, startedAt, archivedAt } = attendanceSessions;
   // Days are in UTC, so that the amount is the same on every computer.
   return db
-    .select({ groupId, startedAt })
+    .select({ groupId, held: count() })
     .from(attendanceSessions)
     .where(
       and(
@@ -114,5 +109,6 @@ function readLessons(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
         gte(startedAt, sql`${periodStart}::date::timestamp at time zone 'UTC'`),
         lt(startedAt, sql`(${periodEnd}::date + 1)::timestamp at time zone 'UTC'`),
       ),
-    );
+    )
+    .groupBy(groupId);
 }

@@ -131,8 +131,8 @@ export function useLedger({ start, end }: DateRange) {
   async function confirmPaid({ id, periodEnd, teacherName }: CommissionEntry, { netAmount }: Seen) {
     const { payments = [], otherPayments = [] } = ledger ?? {};
     const own = payments.find(payment => payment.id === id);
-    const facts = [...payments, ...otherPayments]
-      .filter(other => other !== own && other.groupIds?.some(group => own?.groupIds?.includes(group)))
+    const facts = otherPayments
+      .filter(other => other.groupIds?.some(group => own?.groupIds?.includes(group)))
       .filter(({ handedOver }) => handedOver)
       .map(({ teacherName, handedOver, ...other }) =>
         t('reports.commissions.paid_beside', {
