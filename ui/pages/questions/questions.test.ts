@@ -55,9 +55,9 @@ test.each<[string, string, (string | number)[]]>([
     ['Q||a=1/,b=2/|b|2', 'R||a=1/,b=2/|b|1', 1, 0],
   ],
   [
-    'a question that is not read above an answer',
-    'Q\na) 1\nb) 2\n*: b\n\nR\n1) x\n2) y\n\n*: a',
-    ['Q||a=1/,b=2/|b|1', 2, 0],
+    'questions that are not read above answers',
+    'Q\na) 1\nb) 2\n*: b\n\nIs it so?\n*: a\n\nR\na) 1\nb) 2\n\n3) Is it so?\n*: b\n\nS\n1) x\n2) y\n\n*: b',
+    ['Q||a=1/,b=2/|b|1', 'R||a=1/,b=2/|a|1', 3, 1],
   ],
 ])('a paste with %s', (_, sheet, expected) => {
   expect(read(sheet)).toEqual(expected);
@@ -163,8 +163,8 @@ test.each<[string, string, (string | number)[]]>([
   ],
   [
     'a translation whose options are numbers',
-    'What is 2+2?\na) 3\nb) 4 *\nكم 2+2؟\nأ) ٣\nب) ٤ *',
-    ['What is 2+2?|كم 2+2؟|a=3/٣,b=4/٤|b|1', 0, 0],
+    'What is 2+2?\na) 3\nb) 4 *\nكم 2+2؟\nأ) ٣\nب) ٤ *\n\nWhat is 1+1?\na) 2 *\nb) 3\nكم 1+1؟\na) 2 *\nb) 3',
+    ['What is 2+2?|كم 2+2؟|a=3/٣,b=4/٤|b|1', 'What is 1+1?|كم 1+1؟|a=2/,b=3/|a|1', 0, 0],
   ],
   [
     'a dialogue above its options',

@@ -54,11 +54,12 @@ function drawStyle({ pick, chance }: Random) {
     between: pick([' ', '   ', '\t']),
     key: pick(letters ? [...keys, 'letter below an explanation' as const] : keys),
     gap: letters ? pick(['\n', '\n\n']) : '\n\n',
+    gapAboveAnswer: pick(['', '\n']),
   };
 }
 
 function write({ int, chance, shuffle }: Random, style: ReturnType<typeof drawStyle>, number: number) {
-  const { letters, language, sign, key, perLine } = style;
+  const { letters, language, sign, key, perLine, gapAboveAnswer } = style;
   const words = shuffle(Object.entries(WORDS)).slice(0, int(3, letters.length || 5));
   const right = int(0, words.length - 1);
   // Now and then a letter is written twice.
@@ -81,8 +82,8 @@ function write({ int, chance, shuffle }: Random, style: ReturnType<typeof drawSt
   );
   const explanation = 'Explanation: it is so.';
   const said = {
-    letter: [`الإجابة: ${answer}`],
-    'letter and words': [`Correct answer: ${answer}) ${words[right]?.[language]}`],
+    letter: [`${gapAboveAnswer}الإجابة: ${answer}`],
+    'letter and words': [`${gapAboveAnswer}Correct answer: ${answer}) ${words[right]?.[language]}`],
     'letter below an explanation': [explanation, `**Answer:** ${answer}`],
   };
   const above = key === 'letter above' ? [`Answer: ${answer}`] : [];

@@ -10,8 +10,9 @@ import type { QuestionInput } from '../../../common/questions.ts';
  * 2. A line that begins with a letter and a sign is an option, in any order. Within a line, options have successive
  *    letters, followed by the same sign. A line without a letter between two options continues the upper one.
  * 3. What stands between two empty lines is one question, with its answer and its marks, but not the text below its
- *    options. Where letters begin anew, another question follows, unless it is the translation. Options or an answer
- *    that stand alone below an empty line belong to the question above.
+ *    options. Another question begins with a numbered line below them, or where the letters begin anew, unless that is
+ *    the translation. Across an empty line, options without a question belong to the text above, and an answer belongs
+ *    to the question above if that has none.
  * 4. Lines without letters are options if the whole sheet has no letters, or if one of them has a star. They never have
  *    a tab or a leading number.
  *
@@ -28,25 +29,36 @@ const KEYS: Record<string, string> = {
 };
 /** ج and ه are usually written "جـ" and "هـ". */
 const LETTER = `([a-f${Object.keys(KEYS).join('')}])ـ*`;
-/** In text copied from a PDF, the bracket of "أ)" can be reversed: "أ( كتب", but not "أ ( ب ) كتب". */
-const SIGN = String.raw`\s*([)./ـ–-]|\((?=\s)(?!\s*\S{1,2}\s*\)))\s*`;
-const STAR = '[*✓✔✅]+';
-/** In text from chat assistants, a dash or a dot stands before the letter. */
-const BULLET = String.raw`(?:^[-•]\s+)?`;
-const LABEL = new RegExp(String.raw`(?<=^|\s)${BULLET}(^${STAR}\s*|${STAR})?(\(\s*)?${LETTER}${SIGN}`, 'giu');
+/** In text copied from a PDF, the bracket of "أ)" can be reversed. */
+const SIGN = String.raw`\s*([)./ـ–-]|\((?=\s))\s*`;
+const STAR = '[*✓✔✅]';
+/** Chat assistants write "- أ) طنطا", and teachers on WhatsApp "🔹 أ) طنطا". */
+const BULLET = String.raw`(?:^(?!${STAR})[-•\p{So}]\s+)?`;
+const LABEL = new RegExp(
+  String.raw`(?<=^|\s)${BULLET}(^${STAR}+\s*|${STAR}+)?(\(\s*)?${LETTER}${SIGN}`,
+  'giu',
+);
 /** With the groups of `LABEL`. */
-const COLON_LABEL = new RegExp(String.raw`^(${STAR}\s*)?()${LETTER}(:)\s*`, 'giu');
-const STARS = new RegExp(String.raw`^${STAR}\s*|\s*${STAR}$`, 'gu');
-/** Chat assistants write "**Answer:** b" and "✅ الإجابة الصحيحة: ب", and books "(الإجابة: ب)". */
+const COLON_LABEL = new RegExp(String.raw`^(${STAR}+\s*)?()${LETTER}(:)\s*`, 'giu');
+const STARS = new RegExp(String.raw`^${STAR}+\s*|(?:\s|${STAR})*${STAR}$`, 'gu');
+const ANSWER_WORDS = [
+  String.raw`(?:the\s+)?(?:correct\s+)?ans(?:wer)?(?:\s+is)?`,
+  String.raw`(?:ال)?(?:[إا]جاب[ةه]|جواب)(?:\s+الصحيح[ةه]?)?(?:\s+ه[يو])?`,
+].join('|');
+const DECORATION = String.raw`[^\p{L}\p{N}]*`;
+/** Chat assistants write "**Answer:** b" and "✅ الإجابة الصحيحة هي: ب", and books "(الإجابة: ب)". */
 const ANSWER = new RegExp(
   [
-    String.raw`^(?:\*|[*✓✔✅([•\s-]*(?:(?:correct\s+)?answer|(?:ال)?[إا]جاب[ةه](?:\s+الصحيح[ةه])?))`,
-    String.raw`[*\s]*:[*(\s]*${LETTER}[*\s]*(?:${SIGN}.*|\])?$`,
+    String.raw`^(?:\*|${DECORATION}(?:${ANSWER_WORDS}))[*\s]*:`,
+    String.raw`${DECORATION}${LETTER}[*\s]*(?:${SIGN}.*|${DECORATION})$`,
   ].join(''),
   'iu',
 );
-/** But not "**Unit 3**" or "*Unit 3*", which is bold text from chat assistants and WhatsApp. */
-const ONE_STAR = /^\*(?!\*).*[^*]$|^[^*](.*[^*])?\*$|^[✓✔✅]|[✓✔✅]$/u;
+/**
+ * "Cairo *", but not "**Unit 3**" or "*Unit 3*", which is bold text from chat assistants and WhatsApp. Nor a tick, which
+ * also marks what is true.
+ */
+const ONE_STAR = /^\*(?!\*).*[^*]$|^[^*](.*[^*])?\*$/;
 const MARKS = /^marks?\s*:\s*(\d+)$/i;
 const NUMBER = /^\(?\p{Nd}+\s*[).–-](?!\p{Nd})/u;
 
@@ -104,14 +116,22 @@ export function parseBulkMcq(sheet: string) {
 }
 
 function readParagraph(text: string) {
-  const texts = text.split('\n').flatMap(line => line.trim() || []);
+  const texts = withoutBullets(text.split('\n').flatMap(line => line.trim() || []));
   const lines = unfolded(texts.map(line => readLine(line)));
   // "A: How are you?" begins a dialogue, except where an answer names a letter that nothing else has.
   if (hasAnswer(lines) && !lines.some(isOption)) return texts.map(line => readLine(line, COLON_LABEL));
-  const [first, second] = lines.map(({ option }) => option);
-  // "E. coli is a" above "a) virus" is what is asked.
-  const isAsked = first && second?.key === 'a' && (first.key !== 'a' || first.sign !== second.sign);
+  const [first, second] = lines.map(({ option }) => option?.key);
+  // "د. أحمد زويل حصل على" above "أ) نوبل" is what is asked.
+  const isAsked = first && first !== 'a' && second === 'a';
   return isAsked ? lines.with(0, { text: texts[0] ?? '' }) : lines;
+}
+
+/** Chat assistants begin each line of a list with a star, which doesn't mark it as right. */
+function withoutBullets(texts: string[]) {
+  const hasBullet = (text?: string) => text?.startsWith('* ');
+  return texts.map((text, i) =>
+    hasBullet(text) && (hasBullet(texts[i - 1]) || hasBullet(texts[i + 1])) ? text.slice(1).trim() : text,
+  );
 }
 
 function readLine(text: string, label = LABEL): Line {
@@ -165,6 +185,7 @@ function unfolded(lines: Line[]) {
 const textsOf = (lines: Line[]) => lines.map(({ text }) => text);
 const isOption = ({ option }: Line) => option !== undefined;
 const isPlain = ({ option, remark }: Line) => !option && !remark;
+const isNumbered = (line: Line) => isPlain(line) && NUMBER.test(line.text);
 const optionsOf = (lines: Line[]) => lines.flatMap(({ option }) => option ?? []);
 const isAnswer = ({ remark }: Line) => remark?.answer !== undefined;
 const hasAnswer = (lines: Line[]) => lines.some(isAnswer);
@@ -172,35 +193,35 @@ const hasAnswer = (lines: Line[]) => lines.some(isAnswer);
 const unstarred = (text: string) => text.replace(STARS, '');
 const isStarred = (text: string) => unstarred(text) !== text;
 
-function addLettered(blocks: Block[], lines: Line[]) {
-  const [first, last] = [lines.findIndex(isOption), lines.findLastIndex(isOption)];
-  const answerAt = lines.slice(0, first).findLastIndex(isAnswer);
-  const areAnswersAbove = answerAt >= 0 && !hasAnswer(lines.slice(last));
-  const asked = lines[answerAt + 1];
-  if (answerAt >= 0 && !areAnswersAbove && asked && isPlain(asked)) {
-    // The empty line has come between an answer and its question.
-    addText(blocks, lines.slice(0, answerAt + 1));
-    return addLettered(blocks, lines.slice(answerAt + 1));
-  }
-  const parts = cutWhereLettersBeginAnew(lines, areAnswersAbove);
-  for (const [i, part] of parts.entries()) {
+function addLettered(blocks: Block[], paragraph: Line[]) {
+  const above = questionAbove(blocks);
+  const isUnanswered = above && !answerOf(above);
+  // Copied from a web page, an answer can stand below an empty line, and the next question right below it.
+  const start =
+    isUnanswered && hasAnswer(paragraph.slice(0, 1)) && paragraph.slice(1, 2).some(isPlain) ? 1 : 0;
+  addText(blocks, paragraph.slice(0, start));
+  for (const [i, part] of cutIntoQuestions(paragraph.slice(start)).entries()) {
     const end = part.findLastIndex(isOption) + 1;
     if (end === 0) return addText(blocks, part);
     const question = readQuestion(part.filter((line, at) => at < end || line.remark));
-    const above = blocks.at(-1);
-    if (above && (i > 0 ? isTranslation(question, above) : goesOn(question, above))) {
-      above.lines.push(...question.lines);
-      above.asked.push(...question.asked);
-      above.options.push(...question.options);
+    const last = blocks.at(-1);
+    if (last && (i > 0 ? isTranslation(question, last) : goesOn(question, last))) {
+      last.lines.push(...question.lines);
+      last.asked.push(...question.asked);
+      last.options.push(...question.options);
     } else blocks.push(question);
     // Text below the options often gives the answer away.
     addText(blocks, part.slice(end).filter(isPlain));
   }
 }
 
+/** A numbered text without options is another question, which isn't read. */
+const questionAbove = (blocks: Block[]) =>
+  blocks.findLast(({ lines, options }) => options.length > 0 || lines.some(isNumbered));
+
 /** Adds lines without options. Their answer belongs to the question above, unless that has another one. */
 function addText(blocks: Block[], lines: Line[]) {
-  const question = blocks.findLast(({ options }) => options.length > 0);
+  const question = lines.some(isNumbered) ? undefined : questionAbove(blocks);
   const known = question && answerOf(question);
   const isOfQuestion = ({ remark }: Line) =>
     question && remark && (!known || !remark.answer || remark.answer === known);
@@ -210,27 +231,21 @@ function addText(blocks: Block[], lines: Line[]) {
 }
 
 /**
- * The next question begins with the first numbered line above its options, or else with the lines directly above them. A
- * single "A) Vocabulary" above a numbered line is a title.
+ * Below the options, unless they go on, the next question begins with the first numbered line. If none has a number, it
+ * begins with the lines directly above its a).
  */
-function cutWhereLettersBeginAnew(lines: Line[], areAnswersAbove: boolean) {
+function cutIntoQuestions(lines: Line[]) {
+  const areAnswersAbove = hasAnswer(lines.slice(0, 1));
   const starts = [0];
   let end = 0; // of the options so far
   for (const [i, line] of lines.entries()) {
-    if (!line.option) continue;
-    const start = starts.at(-1) ?? 0;
-    const between = lines.slice(end, i);
-    if (line.option.key === 'a' && end > start && between.length > 0) {
-      const keys = optionsOf(lines.slice(start, end)).map(({ key }) => key);
-      // Options that begin a paragraph without an a) are the rest of the question above.
-      const isRest = !keys.includes('a') && lines[start]?.option && between.some(isPlain);
-      const isAnew = isRest || (keys.includes('a') && keys.length > 1);
-      const numbered = between.findIndex(line => isPlain(line) && NUMBER.test(line.text));
-      if (isAnew && areAnswersAbove) starts.push(end);
-      else if (numbered >= 0) starts.push(end + numbered);
-      else if (isAnew) starts.push(end + between.findLastIndex(({ remark }) => remark) + 1);
+    const isBelowOptions = end > (starts.at(-1) ?? 0);
+    const goOn = (lines.slice(i).find(isOption)?.option?.key ?? 'a') !== 'a';
+    if (isBelowOptions && !goOn && (isNumbered(line) || (line.option && i > end))) {
+      const directly = end + lines.slice(end, i).findLastIndex(({ remark }) => remark) + 1;
+      starts.push(areAnswersAbove ? end : line.option ? directly : i);
     }
-    end = i + 1;
+    if (line.option) end = i + 1;
   }
   return starts.map((start, i) => lines.slice(start, starts[i + 1]));
 }
@@ -241,56 +256,50 @@ function readQuestion(lines: Line[]): Block {
   for (const [i, line] of lines.entries()) {
     const last = options.at(-1);
     if (line.option) options.push(line.option);
-    else if (isPlain(line) && last) options.splice(-1, 1, continued(last, line.text, lines.slice(i)));
-    else if (isPlain(line)) asked.push(line.text);
+    else if (isPlain(line) && last) {
+      // Unless the next letter follows, the line is an option that has lost its own, and the question isn't read.
+      const isContinued = isNextLetter(lines.slice(i).find(isOption)?.option, last);
+      options.splice(-1, 1, { ...last, text: isContinued ? `${last.text} ${line.text}` : '' });
+    } else if (isPlain(line)) asked.push(line.text);
   }
   return { lines, asked, options };
 }
 
-/** An option over two lines, if the next letter follows. If not, an option has lost its letter, and nothing is read. */
-function continued(option: Option, text: string, below: Line[]) {
-  const next = below.find(isOption)?.option;
-  const isWhole = isNextLetter(next, option) || next?.key === option.key;
-  const star = isStarred(option.text) ? ' *' : '';
-  return { ...option, text: isWhole ? `${unstarred(option.text)} ${text}${star}` : '' };
-}
-
-const isSame = (one: Option, other: Option) => one.key === other.key && one.isArabic === other.isArabic;
+/** Whether an option is there with another text in the same language. */
+const hasOtherText = ({ key, isArabic, text }: Option, options: Option[]) =>
+  options
+    .filter(other => other.key === key && other.isArabic === isArabic)
+    .some(other => unstarred(other.text) !== unstarred(text));
 
 /** Whether options without a question belong to the text above, or to the options there. */
 function goesOn({ asked, options }: Block, above: Block) {
   if (asked.length > 0 || above.options.length === 0) return asked.length === 0;
-  const areNew = !options.some(option => above.options.some(other => isSame(option, other)));
-  return areNew && options[0]?.sign === above.options.at(-1)?.sign;
+  const isSameSign = options[0]?.sign === above.options.at(-1)?.sign;
+  return isSameSign && !options.some(option => hasOtherText(option, above.options));
 }
 
 /** The same letters below a question in the other language, without a number. */
-function isTranslation(question: Block, above: Block) {
-  const keysOf = ({ options }: Block) => options.map(({ key }) => key).join();
-  const [text, textAbove] = [question.asked.join(), above.asked.join()];
-  const answers = new Set([question, above].flatMap(block => answerOf(block) ?? []));
+function isTranslation({ lines, asked, options }: Block, above: Block) {
+  const [keys, keysAbove] = [options, above.options].map(some => some.map(({ key }) => key).join());
   return (
-    !NUMBER.test(text) &&
-    isArabic(text) !== isArabic(textAbove) &&
-    keysOf(question) === keysOf(above) &&
-    answers.size < 2
+    keys === keysAbove &&
+    !lines.some(isNumbered) &&
+    isArabic(asked.join()) !== isArabic(above.asked.join()) &&
+    !options.some(option => hasOtherText(option, above.options))
   );
 }
 
 /** In a sheet with letters, lines without them are options only if one has a star. */
 function isStarredList(lines: Line[]) {
   const [, ...below] = textsOf(lines.filter(isPlain));
-  return !lines.some(isOption) && below.some(text => ONE_STAR.test(text)) && !areBullets(below);
+  return !lines.some(isOption) && below.some(text => ONE_STAR.test(text));
 }
-
-const areBullets = (texts: string[]) => texts.every(text => text.startsWith('*'));
 
 /** Without letters and empty lines, only their answers part the questions. */
 function cutBelowAnswers(lines: Line[]) {
   const parts: Line[][] = [[]];
-  for (const [i, line] of lines.entries()) {
-    const isNext = !line.remark && hasAnswer(parts.at(-1)?.slice(3) ?? []) && hasAnswer(lines.slice(i));
-    if (isNext) parts.push([]);
+  for (const line of lines) {
+    if (!line.remark && hasAnswer(parts.at(-1)?.slice(3) ?? [])) parts.push([]);
     parts.at(-1)?.push(line);
   }
   return parts;
@@ -306,7 +315,7 @@ function addUnlettered(blocks: Block[], part: Line[]) {
     const text = below[i] ?? '';
     return { at: 0, key, sign: '', text, isArabic: isArabic(text) };
   }).filter(({ text }) => unstarred(text));
-  const starred = areBullets(below) ? undefined : options.findLast(({ text }) => isStarred(text))?.key;
+  const starred = options.findLast(({ text }) => ONE_STAR.test(text))?.key;
   blocks.push({ lines, asked: [asked], options, starred });
 }
 
@@ -342,15 +351,11 @@ function toQuestion(block: Block) {
 
 /** Whether two options have the same letter, or one stands within another: in two columns that are read downwards. */
 const hasLostOption = (options: Option[]) =>
-  options.some((option, i) => {
-    const others = options.toSpliced(i, 1);
-    const isTwice = others.some(
-      other => isSame(other, option) && unstarred(other.text) !== unstarred(option.text),
-    );
+  options.some(option => {
     const isLost = ({ at, key, sign }: Option) =>
       /(\t|\s{2})$/.test(option.text.slice(0, at)) ||
       (sign.endsWith(')') && !options.some(other => other.key === key));
-    return isTwice || optionsIn(option.text).some(isLost);
+    return hasOtherText(option, options) || optionsIn(option.text).some(isLost);
   });
 
 /** Undefined if no option has a star, or more than one. */
