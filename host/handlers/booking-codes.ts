@@ -15,7 +15,7 @@ const { bookingCodes, groups, subjects, teachers } = schema;
 const rows = ownedRows(bookingCodes, 'Booking code');
 
 const FIELDS = ['code', 'groupId', 'maxUses', 'status', 'expiresAt'] as const;
-type BookingCodeInput = Pick<BookingCode, 'code'> &
+export type BookingCodeInput = Pick<BookingCode, 'code'> &
   Partial<Pick<BookingCode, 'groupId' | 'maxUses' | 'status'>> & { expiresAt?: string | null };
 export type ListedBookingCode = Awaited<ReturnType<typeof bookingCodeOperations.list>>[number];
 

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { now } from '../../../common/clock.ts';
+import type { BookingCodeInput } from '../../../host/handlers/booking-codes.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -33,11 +34,11 @@ export function GenerateDialog({ onSaved, ...rest }: GenerateDialogProps) {
 
 async function generate({ groupId, quantity, maxUses, hours }: Values, bulk: boolean) {
   const expiresAt = new Date(+now() + Number(hours) * 3_600_000).toISOString();
-  const draw = () => ({
+  const draw = (): BookingCodeInput => ({
     code: generateBookingCode(),
     groupId,
     maxUses: Number(maxUses),
-    status: 'active' as const,
+    status: 'active',
     expiresAt,
   });
   if (!bulk) return [await api.bookingCodes.create(draw())];

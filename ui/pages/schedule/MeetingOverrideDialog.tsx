@@ -2,6 +2,7 @@ import { Video } from 'lucide-react';
 import { LEAD_TIME } from '../../../common/centre-settings.ts';
 import { textOrNull } from '../../../common/input.ts';
 import { scheduledSlot } from '../../../common/occurrences.ts';
+import type { MeetingFields } from '../../../host/lib/lessons/meeting.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -19,10 +20,11 @@ export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: Lesson
     leadTime: override?.leadTimeOverrideMinutes ?? null,
   };
 
-  const record = ({ link, leadTime }: typeof stored) => ({
-    meetingUrlOverride: textOrNull(link),
-    leadTimeOverrideMinutes: leadTime,
-  });
+  const record = ({ link, leadTime }: typeof stored) =>
+    ({
+      meetingUrlOverride: textOrNull(link),
+      leadTimeOverrideMinutes: leadTime,
+    }) satisfies MeetingFields;
   const save = (changes: Partial<ReturnType<typeof record>>) =>
     api.lessons.setMeetingOverride({ ...scheduledSlot(occurrence), ...changes });
   const ending = {
