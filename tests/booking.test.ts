@@ -446,10 +446,11 @@ test('decided requests keep their places, with what the family needs, until the 
   await request('سارة').waitFor();
   const before = await places();
 
-  await query(`update booking_requests set status = 'cancelled' where student_name = 'زياد النجار'`);
+  const colleague = `update booking_requests set status = 'rejected', review_note = $1 where student_name = $2`;
+  await query(colleague, ['كلمنا ولي الأمر وقال إن المعاد مش مناسب '.repeat(4), 'زياد النجار']);
   await press('لارا', 'قبول');
   await request('لارا').getByText('كود الحضور').waitFor();
-  await request('زياد').getByText('ملغاة').waitFor();
+  await request('زياد').getByText('مرفوضة').waitFor();
   await press('يحيى', 'رفض');
   await page.getByLabel('السبب').fill('اتسجل مرتين، والطلب التاني فيه الرقم الصح');
   await button('تأكيد الرفض').click();

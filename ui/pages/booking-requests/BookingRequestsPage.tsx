@@ -31,22 +31,27 @@ const searchIn = (request: ListedRequest) =>
     request.paymentReference,
   ].join(' ');
 
-/** Requests that are `shown` stay on the page after a decision, so their new status is loaded too. */
-async function load(pending: boolean, shown: ListedRequest[]) {
+/**
+ * Requests that are `shown` stay on the page after a decision, so their new status is loaded too. `shown` is called
+ * after the list has come, since it has the user's own decisions by then.
+ */
+async function load(pending: boolean, shown: () => ListedRequest[]) {
   const [requests, counts] = await Promise.all([
     api.bookingRequests.list({ pending }),
     api.bookingRequests.countByStatus(),
   ]);
   const ids = new Set(requests.map(({ id }) => id));
-  const left = shown.filter(({ id }) => !ids.has(id));
+  const left = shown().filter(({ id }) => !ids.has(id));
   const decided = await Promise.all(left.map(readDecision));
   return { pending, requests: [...requests, ...decided], counts };
 }
 
-const readDecision = async (request: ListedRequest) =>
-  request.status === 'pending'
-    ? (((await api.bookingRequests.get(request.id, { proof: false })) as ListedRequest | null) ?? request)
-    : request;
+/** Without a colleague's note, which would move the rows below as the user presses a button there. */
+async function readDecision(request: ListedRequest): Promise<ListedRequest> {
+  if (request.status !== 'pending') return request;
+  const decided = await api.bookingRequests.get(request.id, { proof: false });
+  return decided ? { ...request, status: decided.status } : request;
+}
 
 export default function BookingRequestsPage() {
   const t = useVerticalT();
@@ -58,7 +63,7 @@ export default function BookingRequestsPage() {
   const pending = filter === 'pending';
   /** The requests that were loaded last with the same `pending`. */
   const shown = useRef<ListedRequest[]>([]);
-  const loaded = useOperation(() => load(pending, shown.current), [pending], {
+  const loaded = useOperation(() => load(pending, () => shown.current), [pending], {
     failed: 'booking_requests.toast.load_failed',
     silent: true,
     keepPrevious: true,
