@@ -42,7 +42,7 @@ function missingRight(details: unknown, t: VerticalT) {
 
 /** The first line of the message is the toast's title. */
 export function toastMessage(message: string, tone: Tone = 'error', look: Look = {}) {
-  const { lasting, next, about } = look;
+  const { long, lasting, next, about } = look;
   const [text, ...lines] = message.split('\n');
   const [first, second] = next ?? [];
   const shown = toast[tone](text, {
@@ -50,7 +50,7 @@ export function toastMessage(message: string, tone: Tone = 'error', look: Look =
     action: first,
     cancel: second,
     ...(tone === 'error' && { duration: 5000 }),
-    ...(next && { duration: NEXT_SHOWN_MS }),
+    ...((long || next) && { duration: LONG_MS }),
     ...(lasting && { duration: Number.POSITIVE_INFINITY }),
   });
   if (about) replaceFormer(about, shown);
@@ -65,10 +65,12 @@ function replaceFormer(about: string, id: string | number) {
   current.set(about, id);
 }
 
-/** For toasts with buttons: time to read and press them. */
-const NEXT_SHOWN_MS = 12_000;
+/** Time to write down what the toast says, or to read its buttons and press one. */
+const LONG_MS = 12_000;
 
 interface Look {
+  /** Stays as long as a toast with buttons. */
+  long?: boolean;
   /** Stays until the user closes it: for messages that leave something to do. */
   lasting?: boolean;
   /** The next toast with the same `about` replaces this one. */
@@ -93,6 +95,7 @@ interface MessageWithLook {
   /** Shown below the text, already translated. */
   lines?: string[];
   tone?: Tone;
+  long?: boolean;
   lasting?: boolean;
   about?: string;
   next?: NextStep[];
