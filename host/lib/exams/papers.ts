@@ -57,9 +57,9 @@ export const examsToMark = (db: Database, papers: SQL | undefined) =>
     .where(and(papers, isOutdated));
 
 /**
- * Every change of an exam or its questions ends here, after `lock`. Outdated papers are marked anew first, because they
- * can't be told from the others once `updatedAt` has changed. So are all papers if the change affects their marks:
- * `former` are the changed or deleted questions as they were before.
+ * Every change of an exam or its questions ends here, after `lock`, except for their order and pictures. Outdated papers
+ * are marked anew first, because they can't be told from the others once `updatedAt` has changed. So are all papers if
+ * the change affects their marks: `former` are the changed or deleted questions as they were before.
  */
 export async function saveExam(
   db: Database,
