@@ -101,7 +101,7 @@ function useTellChange() {
       .map(kind => `${t(`nav.${kind}`)} (${leftBehind[kind]})`);
     if (holders.length === 0) return `settings.grades.${change}`;
     const params = { holders: listNames(holders), name };
-    return { key: `settings.grades.${change}_alone`, params, tone: 'warning', lasting: true };
+    return { key: `settings.grades.${change}_alone`, params, tone: 'warning' };
   };
 }
 

@@ -246,6 +246,22 @@ async function sendLink(name: string) {
   return asked;
 }
 
+test('families that no message can tell that their group goes online are named in a dialog', async () => {
+  await ground.pointAtStandIns();
+  const { id: groupId } = await make.group({ name: 'رابعة' });
+  const student = await make.student({ fullName: 'منى', email: null, parentPhone: null });
+  await make.enrolment({ groupId, studentId: student.id });
+  await open('/groups');
+  await choose(card('رابعة'), 'تعديل');
+  await press('أونلاين');
+  await dialog.getByLabel('لينك الميتنج', { exact: true }).fill('https://zoom.us/j/4');
+  await press('حفظ');
+  const toCall = page.getByRole('alertdialog', { name: 'كلّم الأهالي دول' });
+  await toCall.getByText('المجموعة بقت أونلاين: \u2068منى\u2069').waitFor();
+  await toCall.getByRole('button').click();
+  await toCall.waitFor({ state: 'detached' });
+});
+
 test('sending the link tells how many students it reached, and none is a failure', async () => {
   await ground.pointAtStandIns();
   for (const name of ['أولى', 'ثانية']) {

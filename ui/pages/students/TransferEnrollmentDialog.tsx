@@ -46,10 +46,8 @@ export function TransferEnrollmentDialog({
     save: ({ targetGroupId, reason }) =>
       api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: textOrNull(reason) }),
     inline: true,
-    // Lasting, because the family needs the new attendance code: the old one no longer works.
     done: ({ groupId, attendanceCode }) => ({
       key: 'transfer.toast_success',
-      lasting: true,
       params: {
         student,
         group: targets.find(({ value }) => value === groupId)?.label ?? '',

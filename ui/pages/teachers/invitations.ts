@@ -18,10 +18,8 @@ function invitationMessage(access: DashboardAccess): Message {
     case 'invited':
       return { key: 'teachers.toast.dashboard_invite_sent', params: { email: access.email } };
     case 'already_existed':
-      if (access.elsewhere)
-        return { key: 'teachers.toast.dashboard_invite_elsewhere', tone: 'warning', lasting: true };
-      if (access.disabled)
-        return { key: 'teachers.toast.dashboard_invite_disabled', tone: 'warning', lasting: true };
+      if (access.elsewhere) return { key: 'teachers.toast.dashboard_invite_elsewhere', tone: 'warning' };
+      if (access.disabled) return { key: 'teachers.toast.dashboard_invite_disabled', tone: 'warning' };
       return { key: 'teachers.toast.dashboard_invite_existed', tone: 'info' };
     case 'no_email':
       return { key: 'teachers.toast.invite_no_email', tone: 'error' };
@@ -70,8 +68,7 @@ export function useInviteAll() {
     done({ invited, failed, alreadyExisted: existed, noEmail, results }) {
       const blocked = results.filter(result => result.isBlocked).map(result => result.teacherName);
       const params = { invited, failed, existed, noEmail, names: listNames(blocked) };
-      if (blocked.length)
-        return { key: 'teachers.backfill.toast_blocked', params, tone: 'warning', lasting: true };
+      if (blocked.length) return { key: 'teachers.backfill.toast_blocked', params, tone: 'warning' };
       if (failed) return { key: 'teachers.backfill.toast_partial', params, tone: 'warning' };
       if (invited) return { key: 'teachers.backfill.toast_success', params };
       return { key: 'teachers.backfill.toast_nothing_to_do', params, tone: 'info' };

@@ -15,6 +15,7 @@ import { DeliveryModeSection } from './DeliveryModeSection.tsx';
 import { tellCreated, tellUpdated } from './outcome.ts';
 import { tellConflicts } from './refusals.ts';
 import { ScheduleSection } from './ScheduleSection.tsx';
+import { useNameUntold } from './untold.ts';
 import { type GroupRecord, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
 
 interface GroupFormDialogProps {
@@ -44,6 +45,7 @@ export function GroupFormDialog({
   const t = useVerticalT();
   const branchId = useInitialBranch();
   const navigate = useNavigate();
+  const nameUntold = useNameUntold();
   const edited = asCopy ? undefined : source;
   const isNew = !edited;
   const { data: isZoomConnected } = useOperation(() => (isNew ? isConnectedTo('zoom') : undefined), [isNew], {
@@ -77,7 +79,10 @@ export function GroupFormDialog({
         : tellCreated(saved, t, leadsToStudents ? () => navigate(addStudentPath(saved)) : undefined),
     failed: 'groups.toast.save_failed',
     close: onClose,
-    after: onSaved,
+    after(saved) {
+      nameUntold(saved);
+      return onSaved();
+    },
   });
 
   const record = toRecord(form.values);

@@ -3,7 +3,7 @@ import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import type { VerticalT } from '../../../shell/contexts/language.tsx';
 import type { api } from '../../../shell/data/api.ts';
 import { errToMessage, type Message } from '../../../shell/data/errors.ts';
-import { listNames, listStudents } from '../../../shell/display/format.ts';
+import { listNames } from '../../../shell/display/format.ts';
 
 type Created = Awaited<ReturnType<typeof api.groups.create>>;
 
@@ -14,26 +14,14 @@ export function tellCreated({ withoutMeeting }: Created, t: VerticalT, addStuden
     key: 'groups.toast.created_without_meeting',
     params: { reason: errToMessage({ reason: withoutMeeting }, t) },
     tone: 'warning',
-    lasting: true,
     next,
   };
 }
 
-type Taught = ScheduledGroup &
-  Pick<GroupWithRelations, 'occupancyCount'> & {
-    /** The students whose families couldn't be notified. */
-    untold?: string[];
-  };
+type Taught = ScheduledGroup & Pick<GroupWithRelations, 'occupancyCount'>;
 
 /** The host notifies families only if a whole group moves online. After other changes of mode, staff must tell them. */
 export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT): Message {
-  if (group.untold) {
-    const params = {
-      mode: t(`groups.form.delivery_mode_${group.deliveryMode ?? 'online'}`),
-      names: listStudents(group.untold, group.occupancyCount, t),
-    };
-    return { key: 'groups.toast.updated_call', params, tone: 'warning', lasting: true };
-  }
   const modes = new Map(weeklyLessons(before).map(({ weekday, deliveryMode }) => [weekday, deliveryMode]));
   const changed = weeklyLessons(group).filter(
     ({ weekday, deliveryMode }) => (modes.get(weekday) ?? deliveryMode) !== deliveryMode,
@@ -48,6 +36,5 @@ export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT)
     key: 'groups.toast.updated_untold',
     params: { days: listNames(days) },
     tone: 'warning',
-    lasting: true,
   };
 }

@@ -31,6 +31,8 @@ export interface ConfirmOptions {
   /** Several answers instead of the confirming button. Enter chooses none of them. */
   choices?: { id: string; text: string; hint?: ReactNode }[];
   onChoose?: (id: string) => unknown;
+  /** No question, but something to read. Only its one button closes it. */
+  isMessage?: boolean;
 }
 
 interface Question extends ConfirmOptions {
@@ -126,6 +128,7 @@ export function ConfirmDialog({
   instead,
   choices,
   onChoose,
+  isMessage = false,
 }: ConfirmDialogProps) {
   const { t } = useLanguage();
   const cancel = useRef<HTMLButtonElement>(null);
@@ -136,20 +139,22 @@ export function ConfirmDialog({
       <DialogContent
         role="alertdialog"
         className="confirm"
-        allowOutsideClose
-        allowEscapeClose
+        allowOutsideClose={!isMessage}
+        allowEscapeClose={!isMessage}
         hideClose
         leadsTo={() => (midWriting && !confirmed.current ? lastWritten() : null)}
         onOpenAutoFocus={event => {
           event.preventDefault();
           const isSafe = careful || isWriting() || !yes.current;
-          (isSafe ? cancel : yes).current?.focus();
+          if (isSafe && isMessage)
+            (event.target as HTMLElement).focus(); // a typed space would close it unread
+          else (isSafe ? cancel : yes).current?.focus();
         }}
       >
         <DialogHeader>
           <IconTile
-            icon={dangerous ? TriangleAlert : CircleQuestionMark}
-            tone={dangerous ? 'danger' : 'primary'}
+            icon={dangerous || isMessage ? TriangleAlert : CircleQuestionMark}
+            tone={isMessage ? 'warning' : dangerous ? 'danger' : 'primary'}
             size="lg"
           />
           <DialogTitle>{title}</DialogTitle>
@@ -178,9 +183,11 @@ export function ConfirmDialog({
           </DialogBody>
         )}
         <DialogFooter>
-          <Button ref={cancel} disabled={busy} onClick={onCancel}>
-            {cancelText ?? t('common.cancel')}
-          </Button>
+          {!isMessage && (
+            <Button ref={cancel} disabled={busy} onClick={onCancel}>
+              {cancelText ?? t('common.cancel')}
+            </Button>
+          )}
           {instead && (
             <Button
               disabled={busy}
