@@ -23,7 +23,7 @@ async function cancelOn(...hosts: typeof desks) {
   await Promise.all(
     hosts.map(async ({ api: { lessons } }) => {
       const lesson = { groupId, originalDate: `2026-03-${day++}`, originalStartTime: '16:00' };
-      return lessons.awaitNotice((await lessons.cancel(lesson)).override.id);
+      return lessons.cancel(lesson);
     }),
   );
   expect(performance.now() - start).toBeLessThan(60_000);

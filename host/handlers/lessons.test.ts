@@ -35,10 +35,6 @@ function takesCalls() {
   );
 }
 
-/** The result of a change's messages, which are sent after the change has returned. */
-const noticeOf = async (change: ReturnType<typeof lessons.cancel>) =>
-  lessons.awaitNotice((await change).override.id);
-
 const wereFamiliesTold = async ({ groupId }: { groupId: string }) =>
   Boolean((await lessons.listOverrides({ groupId }))[0]?.notificationSentAt);
 
@@ -46,16 +42,17 @@ test('a change stands whatever becomes of its notices, and is stamped when one w
   const [told, silent, failed] = await Promise.all([aLesson(), aLesson(), aLesson()]);
   for (const { groupId } of [told, silent, failed]) await make.enrolment({ groupId });
 
-  const { notification } = await noticeOf(lessons.reschedule({ ...told, ...MOVE }));
+  const { notification } = await lessons.reschedule({ ...told, ...MOVE });
   expect(notification.results.map(({ status }) => status)).toEqual(['sent', 'sent']);
-  expect(await noticeOf(lessons.cancel({ ...silent, notify: false }))).toMatchObject({
+  expect(await lessons.cancel({ ...silent, notify: false })).toMatchObject({
     notification: { results: [], anySent: false },
   });
   ground.mail.refuse('recipients');
   ground.whatsApp.answer({ status: 500 });
-  const { override } = await lessons.cancel({ ...failed, refundable: true });
-  expect(override).toMatchObject({ action: 'cancelled', refundable: true });
-  expect(await lessons.awaitNotice(override.id)).toMatchObject({ notification: { anySent: false } });
+  expect(await lessons.cancel({ ...failed, refundable: true })).toMatchObject({
+    override: { action: 'cancelled', refundable: true },
+    notification: { anySent: false },
+  });
   expect(await Promise.all([told, silent, failed].map(wereFamiliesTold))).toEqual([true, false, false]);
 });
 
@@ -66,7 +63,7 @@ test('a host that is ended in the middle of a round tells all families first', a
   const gateway = Promise.withResolvers<undefined>();
   ground.whatsApp.answer(() => gateway.promise);
 
-  await lessons.cancel(lesson);
+  await lessons.cancel({ ...lesson, isNoticeAwaited: true });
   await expect.poll(() => ground.mail.messages.length).toBeGreaterThan(0);
   const restarted = host.restart();
   await expect.poll(takesCalls).toBe(false);
@@ -90,15 +87,15 @@ test('a change that is undone while families are being told reaches no further o
     return undefined;
   });
 
-  const { notification, news } = await noticeOf(lessons.cancel(lesson));
+  const { notification } = await lessons.cancel(lesson);
   expect(asked).toBe(3);
   expect(notification).toMatchObject({ anySent: true, wasUndone: true });
   expect(await undos[0]).toMatchObject({ action: 'reverted' });
   const told = notification.results
     .filter(({ status }) => status === 'sent')
     .map(({ recipient }) => recipient.name);
-  const toCall = news?.misled.filter(({ told }) => told === 'cancelled');
-  expect(new Set(toCall?.map(({ name }) => name))).toEqual(new Set(told));
+  const { misled } = await lessons.listMisled(lesson);
+  expect(new Set(misled.map(({ name }) => name))).toEqual(new Set(told));
 });
 
 test('every desk sees which families expect something else, even if messages failed', async () => {
@@ -111,7 +108,7 @@ test('every desk sees which families expect something else, even if messages fai
   await enrol('not at all', { email: 'refused@family.test', parentPhone: '123' });
   ground.mail.refuse('refused@family.test');
 
-  await noticeOf(lessons.cancel(lesson));
+  await lessons.cancel(lesson);
   await enrol('joined later', {});
   const other = await hostOf('owner@alpha.test');
   const { takesPlace, misled } = await other.api.lessons.listMisled(lesson);
@@ -122,37 +119,33 @@ test('every desk sees which families expect something else, even if messages fai
   ]);
 });
 
-test('after an undo, the desk is told to call families whose present address got no message', async () => {
+test('the window is answered once a change is stored, and nobody is named as untold before the last message', async () => {
   const lesson = await aComingLesson();
-  const enrol = async (fullName: string, values: object) => {
-    const { id: studentId } = await make.student({ fullName, parentPhone: null, ...values });
+  for (const parentPhone of ['01220000001', '01220000002']) {
+    const { id: studentId } = await make.student({ email: null, parentPhone });
     await make.enrolment({ groupId: lesson.groupId, studentId });
-    return studentId;
-  };
-  const moved = await enrol('new address', { email: 'old@family.test' });
-  const left = await enrol('left', { parentPhone: '01220000009', email: null });
-  await enrol('without an address', { email: null });
-  const { override } = await lessons.cancel(lesson);
-  await lessons.awaitNotice(override.id);
-  await api.students.update(moved, { email: 'new@family.test' });
-  await query(`update subscriptions set status = 'cancelled' where student_id = $1`, [left]);
+  }
+  const gateway = Promise.withResolvers<undefined>();
+  ground.whatsApp.answer(() => gateway.promise);
 
-  const { news } = await lessons.revertOverride(override.id);
-  expect(news?.misled).toEqual([
-    { name: 'new address', told: 'nothing' },
-    { name: 'without an address', told: 'nothing' },
-  ]);
+  const { override, notification } = await lessons.cancel({ ...lesson, isNoticeAwaited: true });
+  expect(notification).toEqual({ results: [], anySent: false });
+  const toCall = lessons.listMisled(lesson);
+  const result = lessons.awaitNotice(override.id);
+  await lessons.listOverrides(); // by its answer, the host has begun with the calls before it
+  gateway.resolve(undefined);
+  expect((await result).results.filter(({ status }) => status === 'sent')).toHaveLength(2);
+  expect((await toCall).misled).toEqual([]);
 });
 
 test('a family that expects the lesson where it had been moved to hears that this is off, and no other does', async () => {
   const lesson = await aLesson();
   await make.enrolment({ groupId: lesson.groupId });
   const { override } = await lessons.reschedule({ ...lesson, ...MOVE });
-  await lessons.awaitNotice(override.id);
   await make.enrolment({ groupId: lesson.groupId });
   await lessons.revertOverride(override.id);
   const before = ground.mail.messages.length;
-  await noticeOf(lessons.cancel(lesson));
+  await lessons.cancel(lesson);
   const takenBack = /الثلاثاء 10\/3\/2026.*بتلغي آخر ميعاد بلغناك بيه: الجمعة 20\/3\/2026/s;
   const mails = ground.mail.messages.slice(before).map(({ text }) => takenBack.test(text));
   const chats = ground.whatsApp.messages.slice(-2).map(({ body }) => takenBack.test(body));

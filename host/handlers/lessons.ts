@@ -6,7 +6,7 @@ import { type ActivityAction, recordActivity } from '../lib/activity.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { findMisled, type Lesson } from '../lib/lessons/expectations.ts';
+import { findMisled } from '../lib/lessons/expectations.ts';
 import { type MeetingFields, setMeetingFields } from '../lib/lessons/meeting.ts';
 import { findReach, type LessonEvent, loadAudience, stampTold, tellFamilies } from '../lib/lessons/notice.ts';
 import {
@@ -17,7 +17,7 @@ import {
   lockLesson,
   readSlot,
 } from '../lib/lessons/slot.ts';
-import type { ChannelNotice } from '../lib/notifications/notice.ts';
+import type { ChannelNotice, SendResult } from '../lib/notifications/notice.ts';
 import { codedError, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
@@ -29,12 +29,22 @@ const rows = ownedRows(overrides, 'Override');
 
 export type { LessonSlot };
 
-/** Families are told unless `notify` is false. */
-type Change = LessonSlot & { reason?: string | null; notify?: boolean };
+type Change = LessonSlot & {
+  reason?: string | null;
+  /** Families are told unless it is false. */
+  notify?: boolean;
+  /** Answers once the change is stored. `awaitNotice` then returns what became of the messages. */
+  isNoticeAwaited?: boolean;
+};
 type Move = Change & { newDate: string; newStartTime: string; newEndTime?: string | null };
 
-/** The results of the messages about each change, until `awaitNotice` returns them. */
-const notices = new Map<string, ReturnType<typeof sendNotices>>();
+interface NoticeUnderWay {
+  override: Override;
+  result: Promise<SendResult>;
+}
+
+/** The messages about each change, until their result has been returned. */
+const notices = new Set<NoticeUnderWay>();
 
 export const lessonOperations = {
   /** Overrides that aren't undone, if their lesson was due in the range or moved into it. */
@@ -71,7 +81,7 @@ export const lessonOperations = {
     const { originalDate: lessonDate, originalStartTime: lessonTime, reason } = override;
     const description = `Cancelled ${names.groupName} on ${lessonDate} ${lessonTime}`;
     const notice = { event: 'lesson_cancelled', ...names, lessonDate, lessonTime, reason } as const;
-    return announce(ctx, change, notice, 'lesson.cancel', description);
+    return announce(ctx, input, change, notice, 'lesson.cancel', description);
   },
 
   async reschedule(ctx: SessionContext, input: Move) {
@@ -100,24 +110,31 @@ export const lessonOperations = {
       newTime,
       reason,
     } as const;
-    return announce(ctx, change, notice, 'lesson.reschedule', description);
+    return announce(ctx, input, change, notice, 'lesson.reschedule', description);
   },
 
-  /** Waits until the families have been told of a change. Returns who was reached and whom to call, but only once. */
+  /** Waits for the last message about a change. Returns the result only once. */
   async awaitNotice(ctx: SessionContext, overrideId: string) {
-    const key = `${requireTenant(ctx)} ${overrideId}`;
-    const notice = notices.get(key);
+    const tenantId = requireTenant(ctx);
+    const notice = notices
+      .values()
+      .find(({ override }) => override.id === overrideId && override.tenantId === tenantId);
     if (!notice) throw refused('gone', 'Nobody is being told of this change');
-    notices.delete(key);
-    return notice;
+    return resultOf(notice);
   },
 
+  /** The families to call about a lesson. Waits for messages about it that this computer is still sending. */
   async listMisled(
     ctx: SessionContext,
     { groupId, originalDate }: Pick<LessonSlot, 'groupId' | 'originalDate'>,
   ) {
     assertIsoDate(originalDate, 'originalDate');
-    return findMisled(getDb(), { tenantId: requireTenant(ctx), groupId, originalDate });
+    const tenantId = requireTenant(ctx);
+    const underWay = notices
+      .values()
+      .filter(({ override }) => override.groupId === groupId && override.originalDate === originalDate);
+    await Promise.all(underWay.map(({ result }) => result));
+    return findMisled(getDb(), { tenantId, groupId, originalDate });
   },
 
   /**
@@ -145,11 +162,8 @@ export const lessonOperations = {
       }
       return reverted;
     });
-    const [news] = await Promise.all([
-      findNews(reverted),
-      record(ctx, 'lesson.revert', 'Reverted lesson override', reverted),
-    ]);
-    return { ...reverted, news };
+    await record(ctx, 'lesson.revert', 'Reverted lesson override', reverted);
+    return reverted;
   },
 
   async setMeetingOverride(ctx: SessionContext, input: LessonSlot & MeetingFields) {
@@ -211,36 +225,30 @@ function storeChange(ctx: SessionContext, input: Change, readChange: () => NewOv
 
 type Stored = Awaited<ReturnType<typeof storeChange>>;
 
-/** Doesn't wait for the messages, which take seconds for thirty families. */
+/** Tells the families. The messages take half a minute for a full group. */
 async function announce(
   ctx: SessionContext,
+  { isNoticeAwaited }: Change,
   change: Stored,
-  notice: ChannelNotice,
+  payload: ChannelNotice,
   action: ActivityAction,
   description: string,
 ) {
   const { override } = change;
-  const recorded = record(ctx, action, description, override);
-  notices.set(`${override.tenantId} ${override.id}`, finishBeforeEnd(sendNotices(change, notice)));
-  await recorded;
-  return { override };
+  const notice = { override, result: finishBeforeEnd(sendNotices(change, payload)) };
+  notices.add(notice);
+  await record(ctx, action, description, override);
+  const notification = isNoticeAwaited ? { results: [], anySent: false } : await resultOf(notice);
+  return { override, notification };
 }
 
-async function sendNotices({ override, recipients }: Stored, notice: ChannelNotice) {
-  const notification = await tellFamilies(getDb(), override, recipients, notice);
-  const [news] = await Promise.all([
-    findNews(override),
-    notification.anySent && stampTold(getDb(), override),
-  ]);
-  return { notification, news };
-}
+const resultOf = (notice: NoticeUnderWay) => notice.result.finally(() => notices.delete(notice));
 
-/** Never throws: the change is stored already. */
-const findNews = (lesson: Lesson) =>
-  findMisled(getDb(), lesson).catch(error => {
-    console.error('[lessons] who believes otherwise is not known:', error.message);
-    return null;
-  });
+async function sendNotices({ override, recipients }: Stored, payload: ChannelNotice) {
+  const notification = await tellFamilies(getDb(), override, recipients, payload);
+  if (notification.anySent) await stampTold(getDb(), override);
+  return notification;
+}
 
 const record = (ctx: SessionContext, action: ActivityAction, description: string, { id }: Override) =>
   recordActivity(ctx, action, description, { resourceType: 'lesson_override', resourceId: id });

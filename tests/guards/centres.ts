@@ -55,11 +55,7 @@ export async function startCentres() {
 
   const send = (name: OperationName, value: unknown): Promise<Omit<Outcome, 'changes'>> =>
     host.call(name, value).then(
-      async reply => {
-        const { override } = (reply ?? {}) as { override?: { id: string } };
-        if (override) await api.lessons.awaitNotice(override.id); // messages are logged after the call has returned
-        return { reply };
-      },
+      reply => ({ reply }),
       failure => ({ failure }),
     );
 

@@ -27,8 +27,6 @@ interface Family {
   isEnrolled: boolean;
   /** The messages that arrived, in their order. `told` is `2026-03-20 19:00` or `off`. */
   messages: { to: string; told: string }[];
-  /** The lesson was changed after the student joined. */
-  hasSeenChange: boolean;
   mayBeUnanswered: boolean;
 }
 
@@ -85,7 +83,6 @@ test('families that expect something else than the calendar shows are always nam
       addresses,
       isEnrolled: true,
       messages: [],
-      hasSeenChange: false,
       mayBeUnanswered: false,
     });
     await make.enrolment({ groupId, studentId });
@@ -95,10 +92,7 @@ test('families that expect something else than the calendar shows are always nam
     const family = random.pick(families);
     const { studentId } = family;
     if (family.isEnrolled) await query(LEAVE, [studentId]);
-    else {
-      await make.enrolment({ groupId, studentId });
-      family.hasSeenChange = false;
-    }
+    else await make.enrolment({ groupId, studentId });
     family.isEnrolled = !family.isEnrolled;
   }
 
@@ -132,20 +126,16 @@ test('families that expect something else than the calendar shows are always nam
     return { shown, truth: held(shown), scheduled: held(timeOf([])) };
   }
 
-  /** Resolves when the change's messages are sent. */
-  const settled = async (change: ReturnType<typeof api.lessons.cancel>) =>
-    api.lessons.awaitNotice((await change).override.id);
-
   async function change(notify: boolean) {
     const { shown } = await look();
     const [occurrence] = shown;
     if (!occurrence) return;
     if (occurrence.status !== 'scheduled') return api.lessons.revertOverride(occurrence.override?.id ?? '');
     const slot = { ...scheduledSlot(occurrence), notify };
-    if (random.chance(0.5)) return settled(api.lessons.cancel(slot));
+    if (random.chance(0.5)) return api.lessons.cancel(slot);
     const newDate = addDays(DAY, random.int(0, 5));
     const newStartTime = random.pick(['09:00', '20:00']);
-    return settled(api.lessons.reschedule({ ...slot, newDate, newStartTime }));
+    return api.lessons.reschedule({ ...slot, newDate, newStartTime });
   }
 
   async function changeWhileServicesAre(manner: 'resets' | 'hangs') {
@@ -205,7 +195,6 @@ test('families that expect something else than the calendar shows are always nam
   while (done.length < STEPS) {
     const [, name, act] = random.pick(dice);
     await act();
-    if (name.startsWith('change')) for (const family of families) family.hasSeenChange = true;
     const { truth, scheduled } = await look();
     done.push(`${name}: ${truth}`);
     const story = done.slice(-6).join('\n');
@@ -213,11 +202,7 @@ test('families that expect something else than the calendar shows are always nam
     const present = families.filter(({ isEnrolled }) => isEnrolled);
     const { misled } = await api.lessons.listMisled(lesson);
     const named = misled.map(({ name }) => name);
-    const expected = present.filter(family => {
-      const told = toldTo(family);
-      if (told !== undefined) return told !== truth;
-      return scheduled !== truth || (family.hasSeenChange && truth !== 'off');
-    });
+    const expected = present.filter(family => (toldTo(family) ?? scheduled) !== truth);
     const unknown = present.filter(({ mayBeUnanswered }) => mayBeUnanswered).map(({ name }) => name);
     expect(named.concat(unknown), story).toEqual(expect.arrayContaining(expected.map(({ name }) => name)));
     expect(expected.map(({ name }) => name).concat(unknown), story).toEqual(expect.arrayContaining(named));

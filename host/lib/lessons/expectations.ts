@@ -9,8 +9,7 @@ import { type CheckedSlot, loadGroupForOverride } from './slot.ts';
 
 /*
  * A family expects a lesson at the time given by the last message that reached it, or else by the weekly schedule.
- * Staff should call the families whose time is wrong, and those that no message has reached since the lesson was
- * changed. This is worked out from the log whenever a screen asks.
+ * Staff have to call the families whose time is wrong. This is worked out from the log whenever a screen asks.
  */
 
 const { emailLog, lessonScheduleOverrides: overrides } = schema;
@@ -26,21 +25,19 @@ interface Slot {
   time: string;
 }
 
-/** A family that staff should call. */
+/** A family that staff have to call. */
 export interface Misled {
   name: string;
   told: Slot | 'cancelled' | 'nothing';
 }
-
-export type LessonNews = Awaited<ReturnType<typeof findMisled>>;
 
 /** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
   const { actual, families } = await loadExpectations(db, lesson);
   const misled = families
     .filter(
-      ({ expected, wasNeverReached }) =>
-        (wasNeverReached || expected?.date !== actual?.date || expected?.time !== actual?.time) &&
+      ({ expected }) =>
+        (expected?.date !== actual?.date || expected?.time !== actual?.time) &&
         [expected, actual].some(slot => slot && slot.date >= today()),
     )
     .map(({ name, toldBy, expected }): Misled => {
@@ -85,8 +82,6 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
       toldBy,
       /** Undefined if the family expects no lesson. */
       expected: toldBy ? newSlotOf(toldBy) : slotBy([]),
-      /** Only for changes since the student joined: at the desk he was told the time that was right then. */
-      wasNeverReached: !toldBy && changes.some(({ cancelledAt }) => cancelledAt > family.joinedAt),
     };
   });
   return { group, families, actual: slotBy(changes.filter(({ supersedesId }) => !supersedesId)) };

@@ -12,7 +12,6 @@ export async function loadEnrolledRecipients(db: Database, tenantId: string, gro
       name: students.fullName,
       email: students.email,
       phone: students.parentPhone,
-      joinedAt: subscriptions.createdAt,
     })
     .from(subscriptions)
     .innerJoin(students, and(eq(students.id, subscriptions.studentId), eq(students.tenantId, tenantId)))

@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
+import { toast } from 'sonner';
 import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { ApprovalAnswers } from '../../../host/lib/booking/approval.ts';
@@ -6,12 +7,14 @@ import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
-import { toastMessage } from '../../shell/data/errors.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { approvalBlockedByPayment } from './payment.ts';
+
+/** Time to tell the family, or to write the code down. */
+const CODE_SHOWN_MS = 12_000;
 
 /** Details of a refusal: an e-mail address that staff must confirm, or students who may be the child. */
 type Address = Record<'name' | 'email', string>;
@@ -33,6 +36,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
   const confirm = useConfirm();
   const [answers, setAnswers] = useState<Record<string, Answer>>({});
+  const lastToast = useRef<string | number>(null);
   const isBlocked = (request: ListedRequest) =>
     request.status === 'pending' && approvalBlockedByPayment(request, settings);
 
@@ -43,26 +47,22 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
       if (!approved) return false;
       setAnswers(last => ({ ...last, [request.id]: approved }));
       onApproved(request);
+      tell(approved, request);
       return approved;
     },
-    {
-      done: ({ attendanceCode: code }, { studentName }) => ({
-        ...(code
-          ? { key: 'booking_requests.toast.approved_with_code', params: { code }, long: true }
-          : { key: 'booking_requests.toast.approved' }),
-        lines: [isolated(studentName)],
-        about: 'approval', // several codes side by side would cover the next requests' buttons
-      }),
-      failed: 'booking_requests.toast.approve_failed',
-      after({ confirmationEmailSent }, { studentName }) {
-        if (confirmationEmailSent === false) {
-          const message = `${t('booking_requests.toast.email_failed')}\n${isolated(studentName)}`;
-          toastMessage(message, 'warning', { long: true });
-        }
-        return reload();
-      },
-    },
+    { failed: 'booking_requests.toast.approve_failed', after: reload },
   );
+
+  /** Replaces the last code: several side by side would cover the next requests' buttons. */
+  function tell({ attendanceCode: code, confirmationEmailSent }: Answer, { studentName }: ListedRequest) {
+    const description = isolated(studentName);
+    const long = { description, duration: CODE_SHOWN_MS };
+    if (lastToast.current) toast.dismiss(lastToast.current);
+    lastToast.current = code
+      ? toast.success(t('booking_requests.toast.approved_with_code', { code }), long)
+      : toast.success(t('booking_requests.toast.approved'), { description });
+    if (confirmationEmailSent === false) toast.warning(t('booking_requests.toast.email_failed'), long);
+  }
 
   /** Approves the request, and asks the user what the host can't know. Returns undefined if he cancels. */
   async function attempt(request: ListedRequest, said: ApprovalAnswers): Promise<Answer | undefined> {

@@ -4,11 +4,12 @@ import { scheduledSlot } from '../../../common/occurrences.ts';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
-import { NOTICE_DEFAULTS, NoticeDialog, useTellReached } from './NoticeDialog.tsx';
+import { NOTICE_DEFAULTS, NoticeDialog } from './NoticeDialog.tsx';
+import { useTellOutcome } from './outcome.tsx';
 
 export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const wantsNotice = ({ notify }: typeof NOTICE_DEFAULTS) => notify ?? occurrence.originalDate >= today();
-  const tellReached = useTellReached(occurrence);
+  const tellOutcome = useTellOutcome(occurrence);
   const form = useForm({
     initial: NOTICE_DEFAULTS,
     save: values =>
@@ -17,12 +18,13 @@ export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonCha
         reason: textOrNull(values.reason),
         refundable: false,
         notify: wantsNotice(values),
+        isNoticeAwaited: true,
       }),
     failed: 'schedule.cancel.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.cancel.err_already' },
     close: onClose,
     after({ override }, values) {
-      tellReached(override, wantsNotice(values));
+      tellOutcome(override, wantsNotice(values));
       return onChanged();
     },
   });

@@ -1,15 +1,14 @@
 import { Clock, MapPin, Presentation, Undo2 } from 'lucide-react';
 import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
-import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Banner, Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
 import type { PickedLesson } from './LessonCalendar.tsx';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
-import { linesOn, tellNews } from './news.ts';
+import { linesOn, useUndo } from './outcome.tsx';
 
 export type LessonDialog = 'cancel' | 'reschedule' | 'meeting';
 
@@ -49,15 +48,15 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
 function LastTold({ occurrence }: { occurrence: Occurrence }) {
   const t = useVerticalT();
   const { groupId, originalDate } = scheduledSlot(occurrence);
-  const { data: news } = useOperation(
+  const { data: toCall } = useOperation(
     () => api.lessons.listMisled({ groupId, originalDate }),
     [groupId, originalDate],
-    { silent: true, pollMs: 3000 }, // messages may still be under way
+    { silent: true, pollMs: 3000 }, // another desk may still be sending messages
   );
-  if (!news?.misled.length) return null;
+  if (!toCall?.misled.length) return null;
   return (
     <Banner tone="warning">
-      {linesOn(news.misled, news.students, t).map(line => (
+      {linesOn(toCall, t).map(line => (
         <p key={line}>{line}</p>
       ))}
     </Banner>
@@ -92,12 +91,7 @@ function Status({ occurrence }: { occurrence: Occurrence }) {
 function Actions({ occurrence, onOpen, onChanged, onClose }: ActionsProps) {
   const t = useVerticalT();
   const { status, override, deliveryMode } = occurrence;
-  const undo = useAction(({ id }: Override) => api.lessons.revertOverride(id, null), {
-    done: ({ news }) => tellNews({ key: 'schedule.revert.success' }, occurrence, news, t),
-    failed: 'schedule.revert.err',
-    close: onClose,
-    after: onChanged,
-  });
+  const undo = useUndo(occurrence, { close: onClose, after: onChanged });
   return (
     <div className="mt-1 grid gap-1.5 empty:hidden">
       {status === 'scheduled' && (

@@ -7,14 +7,15 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Banner, DateInput, endAlong, Field, TimeInput } from '../../shell/kit/index.ts';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
-import { NOTICE_DEFAULTS, NoticeDialog, useTellReached } from './NoticeDialog.tsx';
+import { NOTICE_DEFAULTS, NoticeDialog } from './NoticeDialog.tsx';
+import { useTellOutcome } from './outcome.tsx';
 
 export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const t = useVerticalT();
   const { originalDate, originalStartTime, originalEndTime } = occurrence;
   const wantsNotice = ({ notify, newDate }: typeof NOTICE_DEFAULTS & { newDate: string }) =>
     notify ?? [originalDate, newDate].some(day => day >= today());
-  const tellReached = useTellReached(occurrence);
+  const tellOutcome = useTellOutcome(occurrence);
   const form = useForm({
     initial: {
       ...NOTICE_DEFAULTS,
@@ -43,12 +44,13 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
         ...values,
         reason: textOrNull(values.reason),
         notify: wantsNotice(values),
+        isNoticeAwaited: true,
       }),
     failed: 'schedule.reschedule.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.reschedule.err_already' },
     close: onClose,
     after({ override }, values) {
-      tellReached(override, wantsNotice(values));
+      tellOutcome(override, wantsNotice(values));
       return onChanged();
     },
   });

@@ -5,7 +5,7 @@ import { holdCalls } from '../../../tests/support/held-calls.ts';
 
 // A Monday; groups meet on Saturday the 7th and Tuesday the 10th.
 const NOW = '2026-03-09T10:00:00Z';
-const { ground, page, open, api, make, query, dialog } = await startScreens({
+const { ground, host, page, open, api, make, query, dialog } = await startScreens({
   clock: NOW,
   timeZone: 'Africa/Cairo',
 });
@@ -18,6 +18,8 @@ afterEach(async () => {
 
 const lessonsOn = (day: string) => page.locator(`td[data-date="${day}"] .lesson-event`);
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+/** The dialog with the families to call. */
+const toCall = page.getByRole('alertdialog', { name: 'كلّم الأهالي دول' });
 
 test('a cancelled lesson reaches the families and shows so, until it is undone; full groups are there too', async () => {
   const { id: groupId } = await make.group({ name: 'فيزياء', status: 'inactive', capacity: 2 });
@@ -37,21 +39,14 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await page.getByText('فيزياء — ❌').click();
   await dialog.getByText('المدرس مسافر').waitFor();
   await press('تراجع عن التعديل');
-  const toCall = page.getByText(
-    'حصة \u2068فيزياء\u2069 يوم \u20682026-\u206003-\u206010\u2069 الساعة \u206816:00\u2069. كلّمهم:',
-  );
-  await toCall.waitFor();
+  await toCall
+    .getByText('حصة \u2068فيزياء\u2069 يوم \u20682026-\u206003-\u206010\u2069 الساعة \u206816:00\u2069.')
+    .waitFor();
+  await toCall.getByText('لو كلّمت حد').waitFor();
+  await press('حسناً');
   await page.getByText('فيزياء — ❌').waitFor({ state: 'detached' });
   await lessonsOn('2026-03-10').click();
   await dialog.getByText('آخر رسالة وصلتهم كانت بالإلغاء').waitFor();
-  await page.keyboard.press('Escape');
-
-  await lessonsOn('2026-03-10').click();
-  await press('إلغاء الحصة');
-  await press('تأكيد الإلغاء');
-  await toCall.waitFor({ state: 'detached' });
-  // The list of families to call stayed open, but this toast closes by itself.
-  await page.getByText('تم إرسال الإشعارات لطالبين').waitFor({ state: 'detached' });
 });
 
 test('a month stays where it was scrolled to when a lesson changes', async () => {
@@ -71,7 +66,7 @@ test('a month stays where it was scrolled to when a lesson changes', async () =>
   expect(await place()).toBe(before);
 });
 
-test('a cancelled lesson shows so while families are still being told, and then who was not reached is named', async () => {
+test('a cancelled lesson shows so while families are still being told, and only then who was not reached is named', async () => {
   const { id: groupId } = await make.group();
   const students = [
     await make.student({ fullName: 'منى', email: 'mona@family.test' }),
@@ -90,11 +85,65 @@ test('a cancelled lesson shows so while families are still being told, and then 
   const sent = `select from email_log where status = 'sent' and to_address = $1`;
   await expect.poll(() => query(sent, ['omar@family.test'])).toHaveLength(1);
   await lessonsOn('2026-03-17').getByText('❌').click();
-  await dialog.getByText('\u2068منى\u2069 — ما وصلتهمش رسالة').waitFor();
+  await dialog.getByText('المدرس مسافر').waitFor();
+  await page.getByText(/^بنبلّغ أهالي/).waitFor();
+  const unreached = '\u2068منى\u2069 — ما وصلتهمش رسالة';
+  expect(await page.getByText(unreached).count()).toBe(0);
 
   gateway.resolve({ status: 500 });
   await page.getByText('تم الإرسال لـ 1 من 2 طالب').waitFor();
-  await page.locator('[data-sonner-toast]').getByText('كلّمهم:\n\u2068منى\u2069 — ما وصلتهمش رسالة').waitFor();
+  await page.getByText(/^بنبلّغ أهالي/).waitFor({ state: 'detached' });
+  await toCall.getByText(unreached).waitFor();
+  await press('حسناً');
+  await lessonsOn('2026-03-17').click();
+  await dialog.getByText(unreached).waitFor();
+});
+
+test('whoever tells the families himself is only told of those whom an earlier message misleads', async () => {
+  const { id: groupId } = await make.group();
+  await make.enrolment({ groupId });
+  const lesson = { groupId, originalDate: '2026-03-10', originalStartTime: '16:00' };
+  const moved = await api.lessons.reschedule({ ...lesson, newDate: '2026-03-12', newStartTime: '19:00' });
+  await api.lessons.revertOverride(moved.override.id);
+  const joined = await make.student({ fullName: 'نور' });
+  await make.enrolment({ groupId, studentId: joined.id });
+  await open('/schedule');
+  await lessonsOn('2026-03-10').click();
+  await press('إلغاء الحصة');
+  await dialog.getByRole('checkbox').click();
+  await press('تأكيد الإلغاء');
+  await page.getByText('تم من غير ما نبعت إشعارات').waitFor();
+  await toCall.getByText('آخر رسالة وصلتهم: يوم').waitFor();
+  expect(await toCall.innerText()).not.toContain('نور');
+});
+
+test('signing out while families are being told asks, and goes on once they know, unless some have to be called', async () => {
+  const question = page.getByRole('alertdialog', { name: 'لسه فيه رسايل بتتبعت' });
+  async function cancelAndSignOut(status: number) {
+    const { id: groupId } = await make.group();
+    await make.enrolment({ groupId, studentId: (await make.student({ email: null })).id });
+    const gateway = Promise.withResolvers<object | undefined>();
+    ground.whatsApp.answer(() => gateway.promise);
+    await open('/schedule');
+    await lessonsOn('2026-03-10').filter({ hasNotText: '❌' }).click();
+    await press('إلغاء الحصة');
+    await press('تأكيد الإلغاء');
+    await page.getByText(/^بنبلّغ أهالي/).waitFor();
+    const held = page.waitForEvent('dialog');
+    await page.close({ runBeforeUnload: true });
+    await (await held).dismiss(); // the application's own window then asks in its own words
+    await page.getByRole('banner').getByRole('button').last().click();
+    await page.getByRole('menuitem', { name: 'تسجيل الخروج' }).click();
+    await question.waitFor();
+    gateway.resolve(status === 200 ? undefined : { status });
+  }
+  await cancelAndSignOut(500);
+  await toCall.waitFor();
+  await press('حسناً');
+  expect(await question.count()).toBe(0);
+  await cancelAndSignOut(200);
+  await page.getByLabel('كلمة المرور', { exact: true }).waitFor();
+  await host.signIn('owner@alpha.test');
 });
 
 test('undone while families are being told, a cancellation names those who had heard', async () => {
@@ -115,9 +164,9 @@ test('undone while families are being told, a cancellation names those who had h
   await press('تأكيد الإلغاء');
   await lessonsOn('2026-03-10').getByText('❌').click();
   await press('تراجع عن التعديل');
-  await page.getByText('تم التراجع عن التعديل').waitFor();
+  await page.getByText('❌').waitFor({ state: 'detached' });
   gateway.resolve(undefined);
-  await page.getByText(/\u2068(سلمى|كريم)\u2069 — آخر رسالة وصلتهم كانت بالإلغاء/).waitFor();
+  await toCall.getByText(/^\u2068(سلمى|كريم)\u2069 — آخر رسالة وصلتهم كانت بالإلغاء/).waitFor();
   expect(asked).toBe(1);
 });
 

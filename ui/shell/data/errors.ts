@@ -42,39 +42,22 @@ function missingRight(details: unknown, t: VerticalT) {
 
 /** The first line of the message is the toast's title. */
 export function toastMessage(message: string, tone: Tone = 'error', look: Look = {}) {
-  const { long, lasting, next, about } = look;
+  const { next } = look;
   const [text, ...lines] = message.split('\n');
   const [first, second] = next ?? [];
-  const shown = toast[tone](text, {
+  toast[tone](text, {
     description: lines.join('\n') || undefined,
     action: first,
     cancel: second,
     ...(tone === 'error' && { duration: 5000 }),
-    ...((long || next) && { duration: LONG_MS }),
-    ...(lasting && { duration: Number.POSITIVE_INFINITY }),
+    ...(next && { duration: NEXT_SHOWN_MS }),
   });
-  if (about) replaceFormer(about, shown);
 }
 
-/** The current toast for each `about`. Toasts are replaced, not updated: an update would keep the old duration. */
-const current = new Map<string, string | number>();
-
-function replaceFormer(about: string, id: string | number) {
-  const former = current.get(about);
-  if (former !== undefined) toast.dismiss(former);
-  current.set(about, id);
-}
-
-/** Time to write down what the toast says, or to read its buttons and press one. */
-const LONG_MS = 12_000;
+/** For toasts with buttons: time to read and press them. */
+const NEXT_SHOWN_MS = 12_000;
 
 interface Look {
-  /** Stays as long as a toast with buttons. */
-  long?: boolean;
-  /** Stays until the user closes it: for messages that leave something to do. */
-  lasting?: boolean;
-  /** The next toast with the same `about` replaces this one. */
-  about?: string;
   next?: { label: string; onClick: () => void }[];
 }
 
@@ -95,9 +78,6 @@ interface MessageWithLook {
   /** Shown below the text, already translated. */
   lines?: string[];
   tone?: Tone;
-  long?: boolean;
-  lasting?: boolean;
-  about?: string;
   next?: NextStep[];
 }
 

@@ -3,6 +3,7 @@ import { useBlocker } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import type { Draft } from '../data/draft.ts';
 import { useDrafts } from '../data/drafts.tsx';
+import { allSent, forgetSending, isSending } from '../data/sending.tsx';
 import { DialogGuard, isWriting, useConfirm } from '../kit/index.ts';
 
 /** How long a link waits for a save. Without a connection, the save fails only after a minute. */
@@ -35,14 +36,40 @@ function useMayLeave() {
   };
 }
 
+/** Asks before messages are interrupted. Once all are out, the question is closed and the user may leave. */
+function useMayInterrupt() {
+  const { t } = useLanguage();
+  const confirm = useConfirm();
+  return async () => {
+    if (!isSending()) return true;
+    let isSettled = true;
+    const leaves = await confirm({
+      title: t('common.leaving.sending.title'),
+      body: t('common.leaving.sending.body'),
+      confirmText: t('common.leaving.early.leave'),
+      cancelText: t('common.back'),
+      dangerous: true,
+      careful: true,
+      needless: allSent().then(settled => {
+        isSettled = settled;
+        return true;
+      }),
+    });
+    if (!leaves || !isSettled) return false;
+    forgetSending();
+    return true;
+  };
+}
+
 /** Like `useMayLeave`, for closing the window or signing out. Includes records that are saved automatically. */
 export function useMayEnd() {
   const drafts = useDrafts();
   const mayLeave = useMayLeave();
+  const mayInterrupt = useMayInterrupt();
   return async () => {
     // Cards are saved when they lose the focus, which doesn't happen by a click on the window's own buttons.
     if (isWriting()) (document.activeElement as HTMLElement).blur();
-    const mayEnd = await mayLeave(() => drafts.unstored);
+    const mayEnd = (await mayLeave(() => drafts.unstored)) && (await mayInterrupt());
     if (mayEnd) drafts.forget();
     return mayEnd;
   };
@@ -106,7 +133,7 @@ function useGuardedWindow() {
       { signal },
     );
     const holdOn = (event: Event) => {
-      if (!isReload && drafts.unstored.length > 0) event.preventDefault();
+      if (!isReload && (drafts.unstored.length > 0 || isSending())) event.preventDefault();
     };
     window.addEventListener('beforeunload', holdOn, { signal });
     window.addEventListener('pagehide', drafts.sendAtOnce, { signal });

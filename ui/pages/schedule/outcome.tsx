@@ -1,0 +1,128 @@
+import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
+import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
+import type { Misled } from '../../../host/lib/lessons/expectations.ts';
+import type { SendResult } from '../../../host/lib/notifications/notice.ts';
+import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import type { Message } from '../../shell/data/errors.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { whileSending } from '../../shell/data/sending.tsx';
+import { isolated, listStudents } from '../../shell/display/format.ts';
+import { useConfirm } from '../../shell/kit/index.ts';
+
+type ToCall = Awaited<ReturnType<typeof api.lessons.listMisled>>;
+
+/** Says what misled families were told last. Families that were told the same share a line. */
+export function linesOn({ misled, students }: ToCall, t: VerticalT) {
+  const alike = Map.groupBy(misled, ({ told }) => JSON.stringify(told));
+  return [...alike.values()].map(families => {
+    const names = listStudents(
+      families.map(({ name }) => name),
+      students,
+      t,
+    );
+    const [{ told }] = families as [Misled];
+    if (typeof told === 'string') return t(`schedule.to_call.told_${told}`, { names });
+    return t('schedule.to_call.told_moved', {
+      names,
+      date: isolated(told.date),
+      time: isolated(told.time),
+    });
+  });
+}
+
+/** Shows who was told of a lesson's change. That takes half a minute, so the change's dialog has closed by then. */
+export function useTellOutcome(occurrence: Occurrence) {
+  const t = useVerticalT();
+  const nameMisled = useNameMisled(occurrence);
+  const group = isolated(occurrence.groupName);
+
+  async function follow(overrideId: string, notify: boolean) {
+    const notification = await api.lessons.awaitNotice(overrideId);
+    // Whoever has undone the change was told whom to call.
+    if (notification.wasUndone) return { notification };
+    const toCall = await findMisled(occurrence);
+    // Without messages, the user tells the families himself. Only earlier messages can mislead them.
+    const misled = toCall.misled.filter(({ told }) => notify || told !== 'nothing');
+    return { notification, toCall: { ...toCall, misled } };
+  }
+
+  return useAction(
+    ({ id }: Override, notify: boolean) => {
+      const outcome = follow(id, notify);
+      if (!notify) return outcome;
+      return whileSending(
+        t('schedule.notify.telling', { group }),
+        outcome,
+        ({ toCall }) => !toCall?.misled.length,
+      );
+    },
+    {
+      done: ({ notification }, _, notify) => summaryOf(notification, notify),
+      failed: 'schedule.to_call.unknown',
+      after: ({ toCall }) => toCall && nameMisled(toCall),
+    },
+  );
+}
+
+/** Counts students, not messages, since many get both an e-mail and a WhatsApp message. */
+function summaryOf({ results, wasUndone }: SendResult, notify: boolean): Message {
+  if (wasUndone) return { key: 'schedule.notify.undone', tone: 'info' };
+  if (!notify) return 'schedule.notify.silent';
+  const byStudent = Map.groupBy(results, ({ recipient }) => recipient.studentId ?? recipient.email);
+  const total = byStudent.size;
+  const sent = [...byStudent.values()].filter(tried => tried.some(({ status }) => status === 'sent')).length;
+  if (!total) return 'schedule.notify.no_recipients';
+  if (sent === total) return { key: 'schedule.notify.all_sent', params: { count: total } };
+  return { key: 'schedule.notify.partial', params: { sent, total }, tone: 'warning' };
+}
+
+/** Undoes a change, and names the families that were told of it. */
+export function useUndo(occurrence: Occurrence, ending: { close: () => void; after: () => void }) {
+  const t = useVerticalT();
+  const nameMisled = useNameMisled(occurrence);
+  const again = t('schedule.to_call.again'); // calls aren't stored
+  const tellUndone = useAction(() => findMisled(occurrence), {
+    done: ({ misled }) => ({ key: 'schedule.revert.success', lines: misled.length ? [] : [again] }),
+    failed: 'schedule.to_call.unknown',
+    after: toCall => nameMisled(toCall, again),
+  });
+  return useAction(({ id }: Override) => api.lessons.revertOverride(id, null), {
+    ...ending,
+    failed: 'schedule.revert.err',
+    after() {
+      tellUndone();
+      return ending.after();
+    },
+  });
+}
+
+function findMisled(occurrence: Occurrence) {
+  const { groupId, originalDate } = scheduledSlot(occurrence);
+  return api.lessons.listMisled({ groupId, originalDate });
+}
+
+/** Shows a dialog with the families to call, if there are any. */
+function useNameMisled(occurrence: Occurrence) {
+  const t = useVerticalT();
+  const confirm = useConfirm();
+  return async (toCall: ToCall, remark?: string) => {
+    const { takesPlace, misled } = toCall;
+    if (!misled.length) return;
+    const truth = t(`schedule.to_call.${takesPlace ? 'takes_place' : 'off'}`, {
+      group: isolated(occurrence.groupName),
+      date: isolated(takesPlace?.date ?? scheduledSlot(occurrence).originalDate),
+      time: isolated(takesPlace?.time ?? ''),
+    });
+    await confirm({
+      isMessage: true,
+      title: t('common.call_them'),
+      body: (
+        <div className="grid gap-2">
+          {[truth, ...linesOn(toCall, t), remark].map(line => line && <p key={line}>{line}</p>)}
+        </div>
+      ),
+      confirmText: t('common.ok'),
+    });
+  };
+}

@@ -1,0 +1,24 @@
+import { LoaderCircle } from 'lucide-react';
+import { toast } from 'sonner';
+
+/** For messages that are going out: whether they leave the user nothing to do. */
+const outcomes = new Set<Promise<boolean>>();
+
+/** Shows the text and a spinner until the messages are out. Meanwhile, the user is asked before the window closes. */
+export async function whileSending<T>(text: string, sent: Promise<T>, isSettled: (result: T) => boolean) {
+  const spinner = toast.loading(text, { icon: <LoaderCircle className="spin" /> });
+  const outcome = sent.then(isSettled, () => false);
+  outcomes.add(outcome);
+  await outcome;
+  outcomes.delete(outcome);
+  toast.dismiss(spinner);
+  return sent;
+}
+
+export const isSending = () => outcomes.size > 0;
+
+/** Resolves when all messages are out: true if they leave the user nothing to do. */
+export const allSent = async () => (await Promise.all(outcomes)).every(Boolean);
+
+/** After the user has agreed to close the window: he isn't asked again. */
+export const forgetSending = () => outcomes.clear();
