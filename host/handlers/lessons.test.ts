@@ -171,15 +171,16 @@ test('of two desks only one changes a lesson, and only one undoes that', async (
   expect((await lessons.cancel(lesson)).override.id).not.toBe(id);
 });
 
-test('a moved lesson is listed for the day it left and for the day it went to', async () => {
+test('a moved lesson is listed for the day it left, and if asked for, for the day it went to', async () => {
   const lesson = await aLesson();
   await lessons.reschedule({ ...lesson, ...MOVE });
-  const count = async (from: string, to?: string) =>
-    (await lessons.listOverrides({ groupId: lesson.groupId, from, to })).length;
-  expect(await count('2026-03-10', '2026-03-10')).toBe(1);
-  expect(await count('2026-03-20', '2026-03-20')).toBe(1);
-  expect(await count('2026-03-11', '2026-03-19')).toBe(0);
-  expect(await count('2026-03-21')).toBe(0);
+  const isListed = async (from: string, to: string | undefined, withMovedIn: boolean) =>
+    (await lessons.listOverrides({ groupId: lesson.groupId, from, to, withMovedIn })).length === 1;
+  expect(await isListed('2026-03-10', '2026-03-10', false)).toBe(true);
+  expect(await isListed('2026-03-11', undefined, false)).toBe(false);
+  expect(await isListed('2026-03-20', '2026-03-20', true)).toBe(true);
+  expect(await isListed('2026-03-11', '2026-03-19', true)).toBe(false);
+  expect(await isListed('2026-03-21', undefined, true)).toBe(false);
 });
 
 test("a lesson's own link leaves a trace when it changes, and goes along when the lesson is moved", async () => {

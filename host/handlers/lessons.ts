@@ -47,9 +47,12 @@ interface NoticeUnderWay {
 const notices = new Set<NoticeUnderWay>();
 
 export const lessonOperations = {
-  /** Overrides that aren't undone, if their lesson was due in the range or moved into it. */
-  async listOverrides(ctx: SessionContext, filter: { from?: string; to?: string; groupId?: string } = {}) {
-    const { from, to, groupId } = filter;
+  /** Overrides that aren't undone, if their lesson was due in the range; `withMovedIn`: or was moved into it. */
+  async listOverrides(
+    ctx: SessionContext,
+    filter: { from?: string; to?: string; groupId?: string; withMovedIn?: boolean } = {},
+  ) {
+    const { from, to, groupId, withMovedIn } = filter;
     if (from) assertIsoDate(from, 'from');
     if (to) assertIsoDate(to, 'to');
     const inRange = (day: PgColumn) => and(from ? gte(day, from) : undefined, to ? lte(day, to) : undefined);
@@ -60,7 +63,7 @@ export const lessonOperations = {
         and(
           ofTenant(ctx, overrides),
           isNull(overrides.supersedesId),
-          or(inRange(overrides.originalDate), inRange(overrides.newDate)),
+          or(inRange(overrides.originalDate), withMovedIn ? inRange(overrides.newDate) : undefined),
           groupId ? eq(overrides.groupId, groupId) : undefined,
         ),
       )

@@ -246,7 +246,7 @@ export function examples(r: Rows): Examples {
       voidSale: needs('inventory.sell', r.sale),
     },
     lessons: {
-      listOverrides: call({ groupId: r.group, ...span }),
+      listOverrides: call({ groupId: r.group, ...span, withMovedIn: true }),
       listMisled: call({ groupId: r.group, originalDate: lesson.originalDate }),
       awaitNotice: refused('Nobody is being told of this change', r.override),
       findReach: call({ groupId: r.group, event: 'lesson_cancelled' }),

@@ -117,5 +117,5 @@ function thisWeek(): DayRange {
 async function loadAround(first: string, last: string) {
   const days = Math.max(daysBetween(first, last) + 1, 42); // enough to switch from a week to its month
   const [from, to] = [addDays(first, -days), addDays(last, days)];
-  return { from, to, overrides: await api.lessons.listOverrides({ from, to }) };
+  return { from, to, overrides: await api.lessons.listOverrides({ from, to, withMovedIn: true }) };
 }

@@ -11,7 +11,7 @@ const DAYS_AHEAD = 366;
 export async function findNextOnlineLesson(group: CalendarGroup) {
   const from = today();
   const to = addDays(from, DAYS_AHEAD);
-  const overrides = await api.lessons.listOverrides({ from, to, groupId: group.id });
+  const overrides = await api.lessons.listOverrides({ from, to, groupId: group.id, withMovedIn: true });
   const clock = `${from}T${formatInstant(now(), 'HH:mm:ss')}`;
   const takesPlace = ['scheduled', 'rescheduled_target'];
   return expandLessonOccurrences(from, to, [group], overrides)

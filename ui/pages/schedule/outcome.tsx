@@ -38,29 +38,24 @@ export function useTellOutcome(occurrence: Occurrence) {
   const group = isolated(occurrence.groupName);
 
   async function follow(overrideId: string, notify: boolean) {
-    const notification = await api.lessons.awaitNotice(overrideId);
-    // Whoever has undone the change was told whom to call.
-    if (notification.wasUndone) return { notification };
+    const notification = await api.lessons.awaitNotice(overrideId).catch(() => undefined);
     const toCall = await findMisled(occurrence);
-    // Without messages, the user tells the families himself. Only earlier messages can mislead them.
-    const misled = toCall.misled.filter(({ told }) => notify || told !== 'nothing');
-    return { notification, toCall: { ...toCall, misled } };
+    // Without messages, the user tells the families himself: only earlier messages can mislead them. If the change was
+    // undone meanwhile, whoever undid it was told whom to call.
+    const matters = ({ told }: Misled) => !notification?.wasUndone && (notify || told !== 'nothing');
+    return { notification, toCall: toCall && { ...toCall, misled: toCall.misled.filter(matters) } };
   }
 
   return useAction(
     ({ id }: Override, notify: boolean) => {
       const outcome = follow(id, notify);
       if (!notify) return outcome;
-      return whileSending(
-        t('schedule.notify.telling', { group }),
-        outcome,
-        ({ toCall }) => !toCall?.misled.length,
-      );
+      const text = t('schedule.notify.telling', { group });
+      return whileSending(text, outcome, ({ toCall }) => toCall?.misled.length === 0);
     },
     {
-      done: ({ notification }, _, notify) => summaryOf(notification, notify),
-      failed: 'schedule.to_call.unknown',
-      after: ({ toCall }) => toCall && nameMisled(toCall),
+      done: ({ notification }, _, notify) => notification && summaryOf(notification, notify),
+      after: ({ toCall }) => nameMisled(toCall),
     },
   );
 }
@@ -81,15 +76,14 @@ function summaryOf({ results, wasUndone }: SendResult, notify: boolean): Message
 export function useUndo(occurrence: Occurrence, ending: { close: () => void; after: () => void }) {
   const t = useVerticalT();
   const nameMisled = useNameMisled(occurrence);
-  const again = t('schedule.to_call.again'); // calls aren't stored
+  const again = t('schedule.to_call.again'); // phone calls aren't stored
   const tellUndone = useAction(() => findMisled(occurrence), {
-    done: ({ misled }) => ({ key: 'schedule.revert.success', lines: misled.length ? [] : [again] }),
-    failed: 'schedule.to_call.unknown',
+    done: toCall => ({ key: 'schedule.revert.success', lines: toCall?.misled.length === 0 ? [again] : [] }),
     after: toCall => nameMisled(toCall, again),
   });
   return useAction(({ id }: Override) => api.lessons.revertOverride(id, null), {
-    ...ending,
     failed: 'schedule.revert.err',
+    close: ending.close,
     after() {
       tellUndone();
       return ending.after();
@@ -97,30 +91,35 @@ export function useUndo(occurrence: Occurrence, ending: { close: () => void; aft
   });
 }
 
-function findMisled(occurrence: Occurrence) {
+/** Undefined if the database can't be reached. */
+function findMisled(occurrence: Occurrence): Promise<ToCall | undefined> {
   const { groupId, originalDate } = scheduledSlot(occurrence);
-  return api.lessons.listMisled({ groupId, originalDate });
+  return api.lessons.listMisled({ groupId, originalDate }).catch(() => undefined);
 }
 
-/** Shows a dialog with the families to call, if there are any. */
+/** Shows a dialog with the families to call, unless there are none. */
 function useNameMisled(occurrence: Occurrence) {
   const t = useVerticalT();
   const confirm = useConfirm();
-  return async (toCall: ToCall, remark?: string) => {
-    const { takesPlace, misled } = toCall;
-    if (!misled.length) return;
+
+  function describe(toCall: ToCall) {
+    const { takesPlace } = toCall;
     const truth = t(`schedule.to_call.${takesPlace ? 'takes_place' : 'off'}`, {
       group: isolated(occurrence.groupName),
       date: isolated(takesPlace?.date ?? scheduledSlot(occurrence).originalDate),
       time: isolated(takesPlace?.time ?? ''),
     });
+    return [truth, ...linesOn(toCall, t)];
+  }
+
+  return async (toCall: ToCall | undefined, remark?: string) => {
+    if (toCall?.misled.length === 0) return;
+    const lines = toCall ? describe(toCall) : [t('schedule.to_call.look_later')];
     await confirm({
       isMessage: true,
-      title: t('common.call_them'),
+      title: t(toCall ? 'common.call_them' : 'schedule.to_call.unknown'),
       body: (
-        <div className="grid gap-2">
-          {[truth, ...linesOn(toCall, t), remark].map(line => line && <p key={line}>{line}</p>)}
-        </div>
+        <div className="grid gap-2">{[...lines, remark].map(line => line && <p key={line}>{line}</p>)}</div>
       ),
       confirmText: t('common.ok'),
     });

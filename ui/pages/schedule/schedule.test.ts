@@ -117,6 +117,22 @@ test('whoever tells the families himself is only told of those whom an earlier m
   expect(await toCall.innerText()).not.toContain('نور');
 });
 
+test('if the connection is lost while families are being told, a dialog says that whom to call is not known', async () => {
+  const { id: groupId } = await make.group();
+  await make.enrolment({ groupId, studentId: (await make.student({ email: null })).id });
+  const gateway = Promise.withResolvers<object>();
+  ground.whatsApp.answer(() => gateway.promise);
+  await open('/schedule');
+  await lessonsOn('2026-03-10').click();
+  await press('إلغاء الحصة');
+  await press('تأكيد الإلغاء');
+  await lessonsOn('2026-03-10').getByText('❌').waitFor();
+  ground.database.cut();
+  gateway.resolve({ status: 500 });
+  await page.getByRole('alertdialog', { name: 'مش معروف دلوقتي مين لازم تكلّمه' }).waitFor();
+  ground.database.resume();
+});
+
 test('signing out while families are being told asks, and goes on once they know, unless some have to be called', async () => {
   const question = page.getByRole('alertdialog', { name: 'لسه فيه رسايل بتتبعت' });
   async function cancelAndSignOut(status: number) {
