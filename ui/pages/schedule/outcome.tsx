@@ -77,15 +77,12 @@ export function useUndo(occurrence: Occurrence, ending: { close: () => void; aft
   const t = useVerticalT();
   const nameMisled = useNameMisled(occurrence);
   const again = t('schedule.to_call.again'); // phone calls aren't stored
-  const tellUndone = useAction(() => findMisled(occurrence), {
-    done: toCall => ({ key: 'schedule.revert.success', lines: toCall?.misled.length === 0 ? [again] : [] }),
-    after: toCall => nameMisled(toCall, again),
-  });
   return useAction(({ id }: Override) => api.lessons.revertOverride(id, null), {
+    done: () => ({ key: 'schedule.revert.success', lines: [again] }),
     failed: 'schedule.revert.err',
     close: ending.close,
     after() {
-      tellUndone();
+      findMisled(occurrence).then(toCall => nameMisled(toCall, again));
       return ending.after();
     },
   });

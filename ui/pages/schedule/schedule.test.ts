@@ -87,7 +87,7 @@ test('a cancelled lesson shows so while families are still being told, and only 
   await lessonsOn('2026-03-17').getByText('❌').click();
   await dialog.getByText('المدرس مسافر').waitFor();
   await page.getByText(/^بنبلّغ أهالي/).waitFor();
-  const unreached = '\u2068منى\u2069 — ما وصلتهمش رسالة';
+  const unreached = '\u2068منى\u2069 — لسه ما وصلتهمش رسالة';
   expect(await page.getByText(unreached).count()).toBe(0);
 
   gateway.resolve({ status: 500 });
@@ -180,7 +180,7 @@ test('undone while families are being told, a cancellation names those who had h
   await press('تأكيد الإلغاء');
   await lessonsOn('2026-03-10').getByText('❌').click();
   await press('تراجع عن التعديل');
-  await page.getByText('❌').waitFor({ state: 'detached' });
+  await page.getByText('تم التراجع عن التعديل').waitFor();
   gateway.resolve(undefined);
   await toCall.getByText(/^\u2068(سلمى|كريم)\u2069 — آخر رسالة وصلتهم كانت بالإلغاء/).waitFor();
   expect(asked).toBe(1);
