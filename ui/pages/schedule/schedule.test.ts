@@ -117,6 +117,36 @@ test('whoever tells the families himself is only told of those whom an earlier m
   expect(await toCall.innerText()).not.toContain('نور');
 });
 
+test('families to call are named while the next lesson is being cancelled, and typing on closes no dialog', async () => {
+  for (const start_time of ['16:00', '18:00']) {
+    const { id: groupId } = await make.group({
+      scheduleJson: { days: ['Tuesday'], start_time, end_time: '20:00', location: null },
+    });
+    await make.enrolment({ groupId, studentId: (await make.student({ email: null })).id });
+  }
+  const gateway = Promise.withResolvers<object>();
+  ground.whatsApp.answer(() => gateway.promise);
+  await open('/schedule');
+  const [first, next] = ['16:00–20:00', '18:00–20:00'].map(hours => lessonsOn('2026-03-10').getByText(hours));
+  await first?.click();
+  await press('إلغاء الحصة');
+  await press('تأكيد الإلغاء');
+  await next?.click();
+  await press('إلغاء الحصة');
+  const reason = dialog.getByLabel('السبب');
+  await reason.click();
+  await page.keyboard.type('المدرس ');
+  gateway.resolve({ status: 500 });
+  await toCall.waitFor();
+  // Otherwise a typed space would press the button.
+  await expect.poll(() => toCall.evaluate(it => it === document.activeElement)).toBe(true);
+  await page.keyboard.press('Escape');
+  await press('حسناً');
+  await toCall.waitFor({ state: 'detached' });
+  await page.keyboard.type('مسافر');
+  expect(await reason.inputValue()).toBe('المدرس مسافر');
+});
+
 test('if the connection is lost while families are being told, a dialog says that whom to call is not known', async () => {
   const { id: groupId } = await make.group();
   await make.enrolment({ groupId, studentId: (await make.student({ email: null })).id });
