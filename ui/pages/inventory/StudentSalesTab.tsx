@@ -1,6 +1,5 @@
 import { ShoppingBag, Undo2 } from 'lucide-react';
 import { useState } from 'react';
-import { flushSync } from 'react-dom';
 import { isOverdue } from '../../../common/memberships.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -33,7 +32,7 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
     async remove({ id }: Sale) {
       await api.inventory.voidSale(id);
       // Before the question closes: if the rows moved later, a click could meet another sale.
-      flushSync(() => loaded.setData(([rows, ...rest]) => [rows.filter(sale => sale.id !== id), ...rest]));
+      loaded.setData(([rows, ...rest]) => [rows.filter(sale => sale.id !== id), ...rest]);
     },
     question: ({ productName: name, productNameAr: nameAr, qty, total, soldAt }) => ({
       title: t('inventory.student_sales.void_confirm_title'),
