@@ -67,8 +67,10 @@ async function work(buttons: RegExp, others: () => Promise<unknown>) {
   const presses: Press[] = [];
   while (presses.length < PRESSES) {
     if (random.chance(0.2)) await others();
-    const seen = (await page.evaluate(() => hand.look())).filter(({ aim }) => buttons.test(aim));
-    if (!seen.length) break;
+    let seen: ReturnType<typeof hand.look> = [];
+    // A question's buttons are disabled while its answer is sent.
+    while (!seen.length)
+      seen = (await page.evaluate(() => hand.look())).filter(({ aim }) => buttons.test(aim));
     const { x, y, aim } = random.pick(seen);
     await page.evaluate(aim => {
       hand.press = { aim, reached: [] };
@@ -151,7 +153,7 @@ test('sales are taken back that she means', async () => {
   await page.getByRole('button', { name: 'إلغاء البيع' }).first().waitFor();
   await beginToWork();
 
-  const presses = await work(/^(إلغاء البيع|رجوع) /, async () => {});
+  const presses = await work(/^(إلغاء البيع|رجوع) \| ./, async () => {});
   const left = await api.inventory.listForStudent(studentId);
   const voided = names.filter(name => !left.some(({ productName }) => productName === name));
   expect(voided).toEqual(
