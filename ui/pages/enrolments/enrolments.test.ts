@@ -69,7 +69,7 @@ test('a student is registered and enrolled without touching the mouse', async ()
 test("a parent's phone finds the group, whose card shows five students and leads to the rest", async () => {
   const { id: groupId } = await make.group({ name: 'مجموعة السبت' });
   const first = await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871' });
-  await make.enrolment({ groupId, studentId: first.id });
+  await make.enrolment({ groupId, studentId: first.id, createdAt: new Date('2026-01-05') });
   for (let i = 0; i < 5; i++) await make.enrolment({ groupId });
   await make.enrolment({ studentId: first.id, status: 'cancelled' });
   await open('/bookings');
