@@ -40,18 +40,19 @@ export function useTellOutcome(occurrence: Occurrence) {
   async function follow(overrideId: string, notify: boolean) {
     const notification = await api.lessons.awaitNotice(overrideId).catch(() => undefined);
     const toCall = await findMisled(occurrence);
-    // Without messages, the user tells the families himself: only earlier messages can mislead them. If the change was
-    // undone meanwhile, whoever undid it was told whom to call.
-    const matters = ({ told }: Misled) => !notification?.wasUndone && (notify || told !== 'nothing');
+    // Without messages, the user tells the families himself, and if another desk has undone the change, nobody had to
+    // hear of it. So only those count whom a message misleads.
+    const matters = ({ told }: Misled) => told !== 'nothing' || (notify && !notification?.wasUndone);
     return { notification, toCall: toCall && { ...toCall, misled: toCall.misled.filter(matters) } };
   }
 
   return useAction(
-    ({ id }: Override, notify: boolean) => {
-      const outcome = follow(id, notify);
-      if (!notify) return outcome;
+    async (override: Override, notify: boolean) => {
+      const isLast = noteChange(override);
+      const outcome = follow(override.id, notify);
       const text = t('schedule.notify.telling', { group });
-      return whileSending(text, outcome, ({ toCall }) => toCall?.misled.length === 0);
+      if (notify) await whileSending(text, outcome, ({ toCall }) => toCall?.misled.length === 0);
+      return isLast() && outcome;
     },
     {
       done: ({ notification }, _, notify) => notification && summaryOf(notification, notify),
@@ -81,11 +82,27 @@ export function useUndo(occurrence: Occurrence, ending: { close: () => void; aft
     done: () => ({ key: 'schedule.revert.success', lines: [again] }),
     failed: 'schedule.revert.err',
     close: ending.close,
-    after() {
-      findMisled(occurrence).then(toCall => nameMisled(toCall, again));
+    after(reverted) {
+      const isLast = noteChange(reverted);
+      findMisled(occurrence).then(toCall => {
+        if (isLast()) nameMisled(toCall, again);
+      });
       return ending.after();
     },
   });
+}
+
+/** Each lesson's last change in this window. */
+const lastChanges = new Map<string, string>();
+
+/**
+ * Returns whether the change is still the last one. If the lesson is changed again while messages are going out, only
+ * the last change names whom to call: the others would name families that are just being told.
+ */
+function noteChange({ id, groupId, originalDate }: Override) {
+  const lesson = `${groupId} ${originalDate}`;
+  lastChanges.set(lesson, id);
+  return () => lastChanges.get(lesson) === id;
 }
 
 /** Undefined if the database can't be reached. */

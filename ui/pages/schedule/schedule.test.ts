@@ -192,28 +192,67 @@ test('signing out while families are being told asks, and goes on once they know
   await host.signIn('owner@alpha.test');
 });
 
-test('undone while families are being told, a cancellation names those who had heard', async () => {
+/** Cancels a lesson with two families. Until `arrive`, the first message is under way. */
+async function cancelWhileMessagesAreSlow() {
   const { id: groupId } = await make.group();
   for (const fullName of ['سلمى', 'كريم']) {
     const student = await make.student({ fullName, email: null });
     await make.enrolment({ groupId, studentId: student.id });
   }
-  const gateway = Promise.withResolvers<undefined>();
-  let asked = 0;
+  const gateway = { asked: 0, arrive: () => {} };
   ground.whatsApp.answer(() => {
-    asked++;
-    return gateway.promise;
+    gateway.asked++;
+    return new Promise(resolve => {
+      gateway.arrive = () => resolve(undefined);
+    });
   });
   await open('/schedule');
   await lessonsOn('2026-03-10').click();
   await press('إلغاء الحصة');
   await press('تأكيد الإلغاء');
+  await lessonsOn('2026-03-10').getByText('❌').waitFor();
+  await expect.poll(() => gateway.asked).toBe(1);
+  return { groupId, gateway };
+}
+
+async function undo() {
   await lessonsOn('2026-03-10').getByText('❌').click();
   await press('تراجع عن التعديل');
   await page.getByText('تم التراجع عن التعديل').waitFor();
-  gateway.resolve(undefined);
-  await toCall.getByText(/^\u2068(سلمى|كريم)\u2069 — آخر رسالة وصلتهم كانت بالإلغاء/).waitFor();
-  expect(asked).toBe(1);
+}
+
+test.each(['here', 'at another desk'])(
+  'undone %s while families are being told, a cancellation names those who had heard',
+  async place => {
+    const { groupId, gateway } = await cancelWhileMessagesAreSlow();
+    const [change] = await api.lessons.listOverrides({ groupId });
+    if (place === 'here') await undo();
+    else await api.lessons.revertOverride(change?.id ?? '');
+    gateway.arrive();
+    await toCall.getByText(/^\u2068(سلمى|كريم)\u2069 — آخر رسالة وصلتهم كانت بالإلغاء/).waitFor();
+    await press('حسناً');
+    await toCall.waitFor({ state: 'detached' });
+    expect(gateway.asked).toBe(1);
+  },
+);
+
+test('a lesson that is undone and cancelled again names nobody who is just being told', async () => {
+  const { gateway } = await cancelWhileMessagesAreSlow();
+  await undo();
+  await lessonsOn('2026-03-10').click();
+  await press('إلغاء الحصة');
+  await press('تأكيد الإلغاء');
+  await lessonsOn('2026-03-10').getByText('❌').waitFor();
+  gateway.arrive();
+  await expect.poll(() => gateway.asked).toBe(2);
+  await lessonsOn('2026-03-10').click(); // a dialog would be in the way
+  await dialog.getByText('ملغاة').waitFor();
+  await page.keyboard.press('Escape');
+  gateway.arrive();
+  await expect.poll(() => gateway.asked).toBe(3);
+  gateway.arrive();
+  await page.getByText('تم إرسال الإشعارات لطالبين').waitFor();
+  expect(await toCall.count()).toBe(0);
 });
 
 test('nobody is told of a lesson whose day is over, unless it moves to a coming one', async () => {
