@@ -6,7 +6,11 @@ const outcomes = new Set<Promise<boolean>>();
 
 /** Shows the text and a spinner until the messages are out. Meanwhile, the user is asked before the window closes. */
 export async function whileSending<T>(text: string, sent: Promise<T>, isSettled: (result: T) => boolean) {
-  const spinner = toast.loading(text, { icon: <LoaderCircle className="spin" /> });
+  // Sonner's own `loading` can't be closed, and with five lessons it covers a page's last buttons for minutes.
+  const spinner = toast(text, {
+    icon: <LoaderCircle className="spin" />,
+    duration: Number.POSITIVE_INFINITY,
+  });
   const outcome = sent.then(isSettled, () => false);
   outcomes.add(outcome);
   await outcome;

@@ -26,8 +26,9 @@ export function KitProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** While such a toast is shown, the others are shown beside it, not behind it. */
-const staysLong = ({ action, duration = 0 }: ToastT) => Boolean(action) || duration > 5000;
+/** While such a toast is shown, the others are shown beside it, not behind it. Spinners have no end, and are stacked. */
+const staysLong = ({ action, duration = 0 }: ToastT) =>
+  Boolean(action) || (duration > 5000 && Number.isFinite(duration));
 
 /** Shows the toasts of `toast.success(…)` and the like. */
 function AppToaster() {
