@@ -116,24 +116,26 @@ function useNameMisled(occurrence: Occurrence) {
   const t = useVerticalT();
   const confirm = useConfirm();
 
-  function describe(toCall: ToCall) {
-    const { takesPlace } = toCall;
-    const truth = t(`schedule.to_call.${takesPlace ? 'takes_place' : 'off'}`, {
+  function describe(toCall?: ToCall) {
+    const takesPlace = toCall?.takesPlace;
+    const lesson = {
       group: isolated(occurrence.groupName),
       date: isolated(takesPlace?.date ?? scheduledSlot(occurrence).originalDate),
       time: isolated(takesPlace?.time ?? ''),
-    });
-    return [truth, ...linesOn(toCall, t)];
+    };
+    if (!toCall) return [t('schedule.to_call.look_later', lesson)];
+    return [t(`schedule.to_call.${takesPlace ? 'takes_place' : 'off'}`, lesson), ...linesOn(toCall, t)];
   }
 
   return async (toCall: ToCall | undefined, remark?: string) => {
     if (toCall?.misled.length === 0) return;
-    const lines = toCall ? describe(toCall) : [t('schedule.to_call.look_later')];
     await confirm({
       isMessage: true,
       title: t(toCall ? 'common.call_them' : 'schedule.to_call.unknown'),
       body: (
-        <div className="grid gap-2">{[...lines, remark].map(line => line && <p key={line}>{line}</p>)}</div>
+        <div className="grid gap-2">
+          {[...describe(toCall), remark].map(line => line && <p key={line}>{line}</p>)}
+        </div>
       ),
       confirmText: t('common.ok'),
     });

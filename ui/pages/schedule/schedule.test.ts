@@ -40,7 +40,9 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await dialog.getByText('المدرس مسافر').waitFor();
   await press('تراجع عن التعديل');
   await toCall
-    .getByText('حصة \u2068فيزياء\u2069 يوم \u20682026-\u206003-\u206010\u2069 الساعة \u206816:00\u2069.')
+    .getByText(
+      'حصة \u2068فيزياء\u2069 هتتعمل يوم \u20682026-\u206003-\u206010\u2069 الساعة \u206816:00\u2069.',
+    )
     .waitFor();
   await toCall.getByText('لو كلّمت حد').waitFor();
   await press('حسناً');
