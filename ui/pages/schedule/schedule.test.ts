@@ -149,6 +149,24 @@ test('families to call are named while the next lesson is being cancelled, and t
   expect(await reason.inputValue()).toBe('المدرس مسافر');
 });
 
+test('however many families have to be called, the button below their names can be pressed', async () => {
+  const { id: groupId } = await make.group({ capacity: 50 });
+  await make.enrolment({ groupId });
+  const unreachable = { fullName: 'عبد الرحمن محمد أحمد السيد', email: null, parentPhone: null };
+  for (let count = 0; count < 49; count++) {
+    await make.enrolment({ groupId, studentId: (await make.student(unreachable)).id });
+  }
+  await open('/schedule');
+  await page.setViewportSize({ width: 1280, height: 720 });
+  await lessonsOn('2026-03-10').click();
+  await press('إلغاء الحصة');
+  await press('تأكيد الإلغاء');
+  await toCall.waitFor();
+  await press('حسناً');
+  await toCall.waitFor({ state: 'detached' });
+  await page.setViewportSize({ width: 1400, height: 900 });
+});
+
 test('if the connection is lost while families are being told, a dialog says that whom to call is not known', async () => {
   const { id: groupId } = await make.group();
   await make.enrolment({ groupId, studentId: (await make.student({ email: null })).id });
