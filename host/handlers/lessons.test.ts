@@ -63,7 +63,7 @@ test('a host that is ended in the middle of a round tells all families first', a
   const gateway = Promise.withResolvers<undefined>();
   ground.whatsApp.answer(() => gateway.promise);
 
-  await lessons.cancel({ ...lesson, isNoticeAwaited: true });
+  await lessons.cancel({ ...lesson, withoutWaiting: true });
   await expect.poll(() => ground.mail.messages.length).toBeGreaterThan(0);
   const restarted = host.restart();
   await expect.poll(takesCalls).toBe(false);
@@ -128,7 +128,7 @@ test('the window is answered once a change is stored, and nobody is named as unt
   const gateway = Promise.withResolvers<undefined>();
   ground.whatsApp.answer(() => gateway.promise);
 
-  const { override, notification } = await lessons.cancel({ ...lesson, isNoticeAwaited: true });
+  const { override, notification } = await lessons.cancel({ ...lesson, withoutWaiting: true });
   expect(notification).toEqual({ results: [], anySent: false });
   const toCall = lessons.listMisled(lesson);
   const result = lessons.awaitNotice(override.id);

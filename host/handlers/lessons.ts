@@ -33,8 +33,8 @@ type Change = LessonSlot & {
   reason?: string | null;
   /** Families are told unless it is false. */
   notify?: boolean;
-  /** Answers once the change is stored. `awaitNotice` then returns what became of the messages. */
-  isNoticeAwaited?: boolean;
+  /** Answers once the change is stored, and `awaitNotice` after the last message. */
+  withoutWaiting?: boolean;
 };
 type Move = Change & { newDate: string; newStartTime: string; newEndTime?: string | null };
 
@@ -231,7 +231,7 @@ type Stored = Awaited<ReturnType<typeof storeChange>>;
 /** Tells the families. The messages take half a minute for a full group. */
 async function announce(
   ctx: SessionContext,
-  { isNoticeAwaited }: Change,
+  { withoutWaiting }: Change,
   change: Stored,
   payload: ChannelNotice,
   action: ActivityAction,
@@ -241,7 +241,7 @@ async function announce(
   const notice = { override, result: finishBeforeEnd(sendNotices(change, payload)) };
   notices.add(notice);
   await record(ctx, action, description, override);
-  const notification = isNoticeAwaited ? { results: [], anySent: false } : await resultOf(notice);
+  const notification = withoutWaiting ? { results: [], anySent: false } : await resultOf(notice);
   return { override, notification };
 }
 

@@ -31,7 +31,7 @@ export const trips: Measure = async ground => {
       async prepare() {
         const { groupId } = await make.enrolment();
         const lesson = { groupId, originalDate: '2027-03-06', originalStartTime: '16:00' };
-        return () => api.lessons.cancel({ ...lesson, originalEndTime: '17:30', isNoticeAwaited: true });
+        return () => api.lessons.cancel({ ...lesson, originalEndTime: '17:30', withoutWaiting: true });
       },
     },
     sell: {

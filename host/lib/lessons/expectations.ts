@@ -18,7 +18,7 @@ const { emailLog, lessonScheduleOverrides: overrides } = schema;
 export const REFERENCE_TYPE = 'lesson_override';
 
 /** A lesson is identified by its day in the weekly schedule, even if it was moved. */
-export type Lesson = Pick<CheckedSlot, 'tenantId' | 'groupId' | 'originalDate'>;
+type Lesson = Pick<CheckedSlot, 'tenantId' | 'groupId' | 'originalDate'>;
 
 interface Slot {
   date: string;

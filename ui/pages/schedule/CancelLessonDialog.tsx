@@ -18,7 +18,7 @@ export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonCha
         reason: textOrNull(values.reason),
         refundable: false,
         notify: wantsNotice(values),
-        isNoticeAwaited: true,
+        withoutWaiting: true,
       }),
     failed: 'schedule.cancel.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.cancel.err_already' },

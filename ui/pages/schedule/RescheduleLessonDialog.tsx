@@ -44,7 +44,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
         ...values,
         reason: textOrNull(values.reason),
         notify: wantsNotice(values),
-        isNoticeAwaited: true,
+        withoutWaiting: true,
       }),
     failed: 'schedule.reschedule.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.reschedule.err_already' },
