@@ -36,8 +36,8 @@ function invitationMessage(access: DashboardAccess): Message {
 export function tellAccess(access: DashboardAccess | undefined, t: VerticalT) {
   if (!access || access.status === 'no_email') return;
   if (access.status === 'already_existed' && !access.elsewhere && !access.disabled) return;
-  const { text, tone = 'success', ...look } = toNotice(invitationMessage(access), t);
-  toastMessage(text, tone, look);
+  const { text, tone = 'success' } = toNotice(invitationMessage(access), t);
+  toastMessage(text, tone);
 }
 
 /**

@@ -41,8 +41,7 @@ function missingRight(details: unknown, t: VerticalT) {
 }
 
 /** The first line of the message is the toast's title. */
-export function toastMessage(message: string, tone: Tone = 'error', look: Look = {}) {
-  const { next } = look;
+export function toastMessage(message: string, tone: Tone = 'error', next?: ToastButton[]) {
   const [text, ...lines] = message.split('\n');
   const [first, second] = next ?? [];
   toast[tone](text, {
@@ -57,8 +56,9 @@ export function toastMessage(message: string, tone: Tone = 'error', look: Look =
 /** For toasts with buttons: time to read and press them. */
 const NEXT_SHOWN_MS = 12_000;
 
-interface Look {
-  next?: { label: string; onClick: () => void }[];
+interface ToastButton {
+  label: string;
+  onClick: () => void;
 }
 
 type Tone = 'success' | 'info' | 'warning' | 'error';
@@ -86,12 +86,12 @@ export function toNotice(message: Message, t: VerticalT) {
     key,
     params,
     lines = [],
+    tone,
     next,
-    ...look
   }: MessageWithLook = typeof message === 'string' ? { key: message } : message;
   return {
     text: [t(key, params), ...lines].join('\n'),
-    ...look,
+    tone,
     next: next?.map(({ label, go }) => ({ label: t(label), onClick: go })),
   };
 }

@@ -281,8 +281,8 @@ export function useAction<A extends unknown[], R>(
       if (answer === false) return false;
       const message = typeof done === 'function' ? done(answer, ...args) : done;
       if (message) {
-        const { text, tone = 'success', ...look } = toNotice(message, t);
-        toastMessage(text, tone, look);
+        const { text, tone = 'success', next } = toNotice(message, t);
+        toastMessage(text, tone, next);
       }
       if (isShown()) close?.();
       await after?.(answer, ...args);
