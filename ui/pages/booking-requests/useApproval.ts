@@ -8,7 +8,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
-import { isolated } from '../../shell/display/format.ts';
+import { isolated, listTraits } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { approvalBlockedByPayment } from './payment.ts';
@@ -21,9 +21,6 @@ type Address = Record<'name' | 'email', string>;
 type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone' | 'parentPhone'>;
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
-
-const joined = (...traits: (string | null)[]) =>
-  [...new Set(traits)].flatMap(trait => (trait ? isolated(trait) : [])).join(' · ');
 
 interface ApprovalOptions {
   reload: () => Promise<void>;
@@ -89,13 +86,13 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
         ...children.map(({ id, fullName, grade, phone, parentPhone }) => ({
           id,
           text: fullName,
-          hint: joined(grade, phone, parentPhone),
+          hint: listTraits(grade, phone, parentPhone),
         })),
         {
           id: 'new',
           text: t('booking_requests.child.another'),
-          // As the request has them: the dialog covers it.
-          hint: joined(studentGrade, studentPhone, parentPhone),
+          // The dialog covers the request, so it shows the request's own phones.
+          hint: listTraits(studentGrade, studentPhone, parentPhone),
         },
       ],
       onChoose(child) {

@@ -1,7 +1,7 @@
 import type { Person, Recognized } from '../../../host/lib/import/recognize.ts';
 import type { VerticalT } from '../../shell/contexts/language.tsx';
 import { orderBy } from '../../shell/data/list.ts';
-import { isolated } from '../../shell/display/format.ts';
+import { listTraits } from '../../shell/display/format.ts';
 import type { ParsedRow } from './rows.ts';
 
 export interface PreviewRow extends ParsedRow {
@@ -55,11 +55,7 @@ export function describeDoubt(row: PreviewRow, t: VerticalT) {
   const doubt = doubtOf(row);
   if (!doubt) return '';
   const { people = [] } = row;
-  const named = people
-    .slice(0, MOST_NAMED)
-    .map(({ name, grade, phone }) =>
-      [name, grade, phone].flatMap(trait => (trait ? isolated(trait) : [])).join(' · '),
-    );
+  const named = people.slice(0, MOST_NAMED).map(({ name, grade, phone }) => listTraits(name, grade, phone));
   const others = people.length - named.length;
   if (others > 0) named.push(t('bulk_import.more_failures', { count: others }));
   const said = t(`bulk_import.${doubt}`, { row: row.repeats ?? 0 });

@@ -49,4 +49,8 @@ const NAMES_OF_ALL = 5;
 export const listStudents = (names: string[], total: number, t: Translate) =>
   names.length >= total && total > NAMES_OF_ALL ? t('common.all_students') : listNames(names);
 
+/** "أولى ثانوي · 01001234567". Leaves out what is empty, and says nothing twice. */
+export const listTraits = (...traits: (string | null | undefined)[]) =>
+  [...new Set(traits)].flatMap(trait => (trait ? isolated(trait) : [])).join(' · ');
+
 export const listNames = (names: string[]) => names.map(isolated).join(' • ');
