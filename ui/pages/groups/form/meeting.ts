@@ -14,21 +14,21 @@ type Meeting = Pick<GroupValues, 'meetingUrl' | 'meetingId' | 'meetingPassword'>
 const meetingOf = (link: string) => extractZoomMeetingId(link) ?? link.trim();
 
 /**
- * Takes the meeting id from a Zoom link, unless another id was typed. The `stored` passcode is only shown with the
- * stored meeting: families would be sent it for the new one too.
+ * Takes the meeting id from a Zoom link, unless another id was typed. The `stored` passcode is left out for another
+ * meeting than the stored one: families would be sent it.
  */
 export function withLink(
-  { meetingUrl, meetingId, ...typed }: Meeting,
+  { meetingUrl, meetingId, meetingPassword }: Meeting,
   link: string,
   stored: Meeting,
 ): Meeting {
   const follows = !meetingId || meetingId === extractZoomMeetingId(meetingUrl);
-  const isStored = !stored.meetingUrl || meetingOf(link) === meetingOf(stored.meetingUrl);
-  const passcode = typed.meetingPassword === stored.meetingPassword ? '' : typed.meetingPassword;
+  const typedPassword = meetingPassword === stored.meetingPassword ? '' : meetingPassword;
+  const isOther = stored.meetingUrl && meetingOf(link) !== meetingOf(stored.meetingUrl);
   return {
     meetingUrl: link,
     meetingId: (follows && extractZoomMeetingId(link)) || meetingId,
-    meetingPassword: isStored ? typed.meetingPassword || stored.meetingPassword : passcode,
+    meetingPassword: typedPassword || (isOther ? '' : stored.meetingPassword),
   };
 }
 
