@@ -137,7 +137,6 @@ function useNameMisled(occurrence: Occurrence) {
           {[...describe(toCall), remark].map(line => line && <p key={line}>{line}</p>)}
         </div>
       ),
-      confirmText: t('common.ok'),
     });
   };
 }

@@ -20,7 +20,6 @@ export function useNameUntold() {
       isMessage: true,
       title: t('common.call_them'),
       body: t('groups.form.untold', { mode, names }),
-      confirmText: t('common.ok'),
     });
   };
 }

@@ -209,7 +209,7 @@ export function ConfirmDialog({
                 onConfirm();
               }}
             >
-              {confirmText ?? t('common.confirm')}
+              {confirmText ?? t(isMessage ? 'common.ok' : 'common.confirm')}
             </Button>
           )}
         </DialogFooter>
