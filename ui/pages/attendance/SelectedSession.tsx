@@ -51,7 +51,7 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
             <Button
               icon={MonitorSmartphone}
               title={t('attendance.door_screen_title')}
-              className={isOpen ? undefined : 'invisible'}
+              className={isOpen ? undefined : 'invisible'} // without its place, the other buttons could move
               busy={openDoor.busy}
               onClick={() => openDoor(slug, id)}
             >

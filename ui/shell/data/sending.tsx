@@ -1,7 +1,7 @@
 import { LoaderCircle } from 'lucide-react';
 import { toast } from 'sonner';
 
-/** For messages that are going out: whether they leave the user nothing to do. */
+/** One for each round of messages that is going out. It becomes true if nothing is left to do. */
 const outcomes = new Set<Promise<boolean>>();
 
 /** Shows the text and a spinner until the messages are out. Meanwhile, the user is asked before the window closes. */
@@ -21,7 +21,7 @@ export async function whileSending<T>(text: string, sent: Promise<T>, isSettled:
 
 export const isSending = () => outcomes.size > 0;
 
-/** Resolves when all messages are out: true if they leave the user nothing to do. */
+/** Resolves when all messages are out: true if nothing is left to do. */
 export const allSent = async () => (await Promise.all(outcomes)).every(Boolean);
 
 /** After the user has agreed to close the window: he isn't asked again. */

@@ -36,7 +36,10 @@ function useMayLeave() {
   };
 }
 
-/** Asks before messages are interrupted. Once all are out, the question is closed and the user may leave. */
+/**
+ * Asks before messages are interrupted. Once all are out, the question closes by itself, and the user leaves unless
+ * something is left to do.
+ */
 function useMayInterrupt() {
   const { t } = useLanguage();
   const confirm = useConfirm();
