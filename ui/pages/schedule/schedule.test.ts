@@ -41,7 +41,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await press('تراجع عن التعديل');
   await toCall
     .getByText(
-      'حصة \u2068فيزياء\u2069 هتتعمل يوم \u20682026-\u206003-\u206010\u2069 الساعة \u206816:00\u2069.',
+      'حصة \u2068فيزياء\u2069 هتبقى يوم \u20682026-\u206003-\u206010\u2069 الساعة \u206816:00\u2069.',
     )
     .waitFor();
   await toCall.getByText('لو كلّمت حد').waitFor();
