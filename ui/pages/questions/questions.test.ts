@@ -55,6 +55,16 @@ test.each<[string, string, (string | number)[]]>([
     ['Q||a=1/,b=2/|b|2', 'R||a=1/,b=2/|b|1', 1, 0],
   ],
   [
+    'an empty line above each answer, in place of below it',
+    'Q\na) 1\nb) 2\n\n*: b\nmarks: 2\nR\na) 1\nb) 2\n\nmarks: 3\n*: a\nS\na) 1\nb) 2\n\n*: b',
+    ['Q||a=1/,b=2/|b|2', 'R||a=1/,b=2/|a|3', 'S||a=1/,b=2/|b|1', 0, 0],
+  ],
+  [
+    'answers above its questions, one of which has none',
+    '*: b\nQ\na) 1\nb) 2\n\nR\na) 1\nb) 2\n\n*: b\nS\na) 1\nb) 2',
+    ['Q||a=1/,b=2/|b|1', 'R||a=1/,b=2/|a|1', 'S||a=1/,b=2/|b|1', 0, 1],
+  ],
+  [
     'questions that are not read above answers',
     'Q\na) 1\nb) 2\n*: b\n\nIs it so?\n*: a\n\nR\na) 1\nb) 2\n\n3) Is it so?\n*: b\n\nS\n1) x\n2) y\n\n*: b',
     ['Q||a=1/,b=2/|b|1', 'R||a=1/,b=2/|a|1', 3, 1],

@@ -12,7 +12,7 @@ import type { QuestionInput } from '../../../common/questions.ts';
  * 3. What stands between two empty lines is one question, with its answer and its marks, but not the text below its
  *    options. Another question begins with a numbered line below them, or where the letters begin anew, unless that is
  *    the translation. Across an empty line, options without a question belong to the text above, and an answer belongs
- *    to the question above if that has none.
+ *    to the question above if that has none, except in a sheet that begins with an answer.
  * 4. Lines without letters are options if the whole sheet has no letters, or if one of them has a star. They never have
  *    a tab or a leading number.
  *
@@ -100,9 +100,11 @@ export function parseBulkMcq(sheet: string) {
     .map(readParagraph);
   const keys = optionsOf(paragraphs.flat()).map(({ key }) => key);
   const isLettered = new Set(keys).size > 1; // "د. زويل" is a name, not an option
+  /** If a question lacks its answer, it must not get the next one's. */
+  const areAnswersAbove = !paragraphs.flat().find(line => isOption(line) || isAnswer(line))?.option;
   const found: Block[] = [];
   for (const lines of paragraphs) {
-    if (isLettered && !isStarredList(lines)) addLettered(found, lines);
+    if (isLettered && !isStarredList(lines)) addLettered(found, lines, areAnswersAbove);
     else for (const part of cutBelowAnswers(lines)) addUnlettered(found, part);
   }
   const blocks = found.map(block => ({ source: textsOf(block.lines).join('\n'), ...toQuestion(block) }));
@@ -193,14 +195,16 @@ const hasAnswer = (lines: Line[]) => lines.some(isAnswer);
 const unstarred = (text: string) => text.replace(STARS, '');
 const isStarred = (text: string) => unstarred(text) !== text;
 
-function addLettered(blocks: Block[], paragraph: Line[]) {
+function addLettered(blocks: Block[], paragraph: Line[], areAnswersAbove: boolean) {
   const above = questionAbove(blocks);
-  const isUnanswered = above && !answerOf(above);
+  const isUnanswered = !areAnswersAbove && above && !answerOf(above);
   // Copied from a web page, an answer can stand below an empty line, and the next question right below it.
-  const start =
-    isUnanswered && hasAnswer(paragraph.slice(0, 1)) && paragraph.slice(1, 2).some(isPlain) ? 1 : 0;
+  const next = paragraph.findIndex(({ remark }) => !remark);
+  const isOfAbove =
+    isUnanswered && next > 0 && !paragraph[next]?.option && hasAnswer(paragraph.slice(0, next));
+  const start = isOfAbove ? next : 0;
   addText(blocks, paragraph.slice(0, start));
-  for (const [i, part] of cutIntoQuestions(paragraph.slice(start)).entries()) {
+  for (const [i, part] of cutIntoQuestions(paragraph.slice(start), areAnswersAbove).entries()) {
     const end = part.findLastIndex(isOption) + 1;
     if (end === 0) return addText(blocks, part);
     const question = readQuestion(part.filter((line, at) => at < end || line.remark));
@@ -234,8 +238,7 @@ function addText(blocks: Block[], lines: Line[]) {
  * Below the options, unless they go on, the next question begins with the first numbered line. If none has a number, it
  * begins with the lines directly above its a).
  */
-function cutIntoQuestions(lines: Line[]) {
-  const areAnswersAbove = hasAnswer(lines.slice(0, 1));
+function cutIntoQuestions(lines: Line[], areAnswersAbove: boolean) {
   const starts = [0];
   let end = 0; // of the options so far
   for (const [i, line] of lines.entries()) {
