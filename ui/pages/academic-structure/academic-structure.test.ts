@@ -68,8 +68,6 @@ test("after a failed load the editor waits for the centre's own ladder, and save
   await page.getByText('Every tier needs an Arabic and English label.').waitFor();
   expect(await button('Save ladder').isDisabled()).toBe(true);
   await page.getByLabel('Arabic label').last().fill('متفوق');
-  await page.getByRole('navigation').getByRole('link', { name: 'Academic Structure' }).click();
-  await button('Grade ladder').click(); // still has what was typed
   await page.getByLabel('English label').last().fill('Top');
   await button('Save ladder').click();
   await page.getByText('Grade ladder saved').waitFor();

@@ -25,7 +25,6 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
   const { t } = useLanguage();
   const confirm = useConfirm();
   const form = useForm({
-    keptAs: 'ladder',
     initial: useMemo(() => ({ ladder: saved.map(tier => changeTier(tier)) as Ladder }), [saved]),
     follows: true,
     save: ({ ladder }) => save(ascending(ladder)),
