@@ -121,7 +121,7 @@ function Payment({ request, onViewProof }: { request: ListedRequest; onViewProof
 
 /** Always of the same height, so that a decision doesn't move the rows below. */
 const RequestActions = (props: Actions & { request: ListedRequest }) => (
-  <div className="flex h-22 flex-col items-start justify-center gap-1">
+  <div className="flex h-22 flex-col items-start justify-center gap-0.5">
     {props.request.status === 'pending' ? <Decisions {...props} /> : <Outcome {...props} />}
   </div>
 );
@@ -133,11 +133,11 @@ function Outcome({ request, approval: { outcomeOf } }: Actions & { request: List
   return (
     <>
       {outcome.code && (
-        <p className="flex flex-wrap items-center gap-x-1.5 whitespace-normal text-xs">
+        <p className="flex flex-wrap items-center gap-x-1.5 whitespace-normal text-xs leading-4">
           {t('booking_requests.row.code')} <b className="code select-all text-ink">{outcome.code}</b>
         </p>
       )}
-      <p className="whitespace-normal text-xs">{t('booking_requests.toast.cancel_link_ready')}</p>
+      <p className="whitespace-normal text-xs leading-4">{t('booking_requests.toast.cancel_link_ready')}</p>
       <CopyButton silent value={outcome.cancelLink} />
     </>
   );
