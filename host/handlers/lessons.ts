@@ -36,7 +36,7 @@ type Change = LessonSlot & {
   /** Answers once the change is stored, and `awaitNotice` after the last message. */
   withoutWaiting?: boolean;
 };
-type Move = Change & { newDate: string; newStartTime: string; newEndTime?: string | null };
+export type Move = Change & { newDate: string; newStartTime: string; newEndTime?: string | null };
 
 interface NoticeUnderWay {
   override: Override;

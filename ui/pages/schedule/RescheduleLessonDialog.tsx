@@ -2,6 +2,7 @@ import { today } from '../../../common/day.ts';
 import { textOrNull } from '../../../common/input.ts';
 import { scheduledSlot } from '../../../common/occurrences.ts';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
+import type { Move } from '../../../host/handlers/lessons.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -22,7 +23,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
       newDate: '',
       newStartTime: originalStartTime,
       newEndTime: originalEndTime,
-    },
+    } satisfies Partial<Record<keyof Move, unknown>>,
     rules: ({ newDate, newStartTime: start, newEndTime: end }) => ({
       newDate:
         (!newDate && 'schedule.reschedule.err_date_required') ||
