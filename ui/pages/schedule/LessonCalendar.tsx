@@ -4,7 +4,7 @@ import dayGrid from '@fullcalendar/daygrid';
 import list from '@fullcalendar/list';
 import FullCalendar from '@fullcalendar/react';
 import timeGrid from '@fullcalendar/timegrid';
-import { memo, useCallback, useEffect, useRef, useState } from 'react';
+import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { now } from '../../../common/clock.ts';
 import { addDays } from '../../../common/day.ts';
 import type { Occurrence } from '../../../common/occurrences.ts';
@@ -105,7 +105,6 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   const { frame, calendar, refresh, isWide } = useFittedCalendar();
   const [firstHour, setFirstHour] = useState(USUAL_HOURS.first);
   const [lastHour, setLastHour] = useState(USUAL_HOURS.last);
-  const [isKnown, setKnown] = useState(false);
 
   const lessonsNow = useRef(lessonsIn);
   const drawn = useRef<{ range: DayRange; lessons?: LessonEvent[] }>(undefined);
@@ -113,7 +112,6 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
     const range = daysOf(dates);
     const lessons = lessonsNow.current(range);
     drawn.current = { range, lessons };
-    setKnown(Boolean(lessons));
     if (!lessons) return answer([]);
     const { first, last } = hoursFor(lessons);
     setFirstHour(first);
@@ -126,15 +124,16 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
     if (drawn.current && differ(lessonsIn(drawn.current.range), drawn.current.lessons)) refresh();
   }, [lessonsIn, refresh]);
 
-  function pick({ event, el, jsEvent, view }: EventClickArg) {
-    const { occurrence } = event.extendedProps;
-    if (!occurrence) return view.calendar.changeView('timeGridDay', toDateOnly(event.startStr));
-    const { x, bottom } = el.getBoundingClientRect(); // for the keyboard, which has no pointer position
-    onPick({ occurrence, x: jsEvent.clientX || x, y: jsEvent.clientY || bottom });
-  }
+  // Kept while the lessons load, because the calendar draws everything anew whenever it is rendered.
+  const drawing = useMemo(() => {
+    function pick({ event, el, jsEvent, view }: EventClickArg) {
+      const { occurrence } = event.extendedProps;
+      if (!occurrence) return view.calendar.changeView('timeGridDay', toDateOnly(event.startStr));
+      const { x, bottom } = el.getBoundingClientRect(); // for the keyboard, which has no pointer position
+      onPick({ occurrence, x: jsEvent.clientX || x, y: jsEvent.clientY || bottom });
+    }
 
-  return (
-    <div ref={frame}>
+    return (
       <FullCalendar
         ref={calendar}
         {...OPTIONS}
@@ -152,13 +151,15 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
         }}
         timeHint={t('schedule.cal.time_hint')}
         eventHint={t('schedule.cal.group_hint')}
-        noEventsText={isKnown ? t('common.no_results') : ''}
+        noEventsText={t('common.no_results')}
         events={events}
         datesSet={dates => onRange(daysOf(dates))}
         eventClick={pick}
       />
-    </div>
-  );
+    );
+  }, [calendar, dir, events, firstHour, isRTL, isWide, lastHour, onPick, onRange, t]);
+
+  return <div ref={frame}>{drawing}</div>;
 });
 
 /** Fits the calendar when the sidebar is folded or opened. By itself, the calendar only follows the window's size. */

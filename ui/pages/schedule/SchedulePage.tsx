@@ -6,7 +6,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { optionOf } from '../../shell/data/options.ts';
-import { LoadingState, PageHeader, SearchSelect } from '../../shell/kit/index.ts';
+import { cx, LoadingState, PageHeader, SearchSelect } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { CancelLessonDialog } from './CancelLessonDialog.tsx';
@@ -80,7 +80,7 @@ export default function SchedulePage() {
         }
       />
       <Pending operation={lessons} placeholder={null} />
-      <div className="relative">
+      <div className={cx('relative', !lessons.data && 'calendar-unknown')}>
         <Suspense fallback={lessons.data && <LoadingState />}>
           <LessonCalendar lessonsIn={lessonsIn} onRange={setShown} onPick={setPicked} />
         </Suspense>
