@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { PASSWORD } from '../local/sample/index.ts';
 import { startScreens } from './support/centre.ts';
+import { takePageErrors } from './support/failures.ts';
 
 const { ground, host, open, page: shared } = await startScreens({ user: null });
 await ground.database.query(
@@ -286,6 +287,17 @@ test('after a save without an answer, the list says how old it is, and reloads w
   ground.database.resume();
   await page.getByRole('listitem').getByText('أولى').waitFor();
   await outdated.waitFor({ state: 'detached' });
+});
+
+test("a page whose code can't be loaded says so, and the others open", async () => {
+  await host.signIn('owner@alpha.test');
+  const page = await openFurtherWindow(host);
+  await page.route(/StudentsPage/, route => route.abort());
+  await link(page, 'الطلاب').click();
+  await page.getByRole('main').getByRole('button', { name: 'تحديث' }).waitFor();
+  expect(takePageErrors().join()).toContain('StudentsPage');
+  await link(page, 'المجموعات').click();
+  await sees(page, 'لسه مفيش مجموعات');
 });
 
 test('the owner of a new centre creates his account', async () => {

@@ -1,15 +1,16 @@
-import { lazy, type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { createHashRouter, Navigate, Route, RouterProvider, Routes, useNavigate } from 'react-router-dom';
 import type { PermissionKey } from '../db/permission-catalog.ts';
 import { routes, slots } from './domains.ts';
 import { useAuthz, useUser } from './shell/contexts/session.tsx';
 import { subscribe } from './shell/data/api.ts';
+import { onDemand } from './shell/kit/on-demand.tsx';
 import { AppLayout } from './shell/layout/AppLayout.tsx';
 import type { PageRoute } from './shell/layout/domain.ts';
 import { LeavingGuard } from './shell/layout/LeavingGuard.tsx';
 import { PageBoundary } from './shell/layout/PageBoundary.tsx';
 
-const LoginPage = lazy(() => import('./pages/sign-in/LoginPage.tsx'));
+const LoginPage = onDemand(() => import('./pages/sign-in/LoginPage.tsx'));
 
 const publicRoutes = routes.filter(route => route.public).map(toRoute);
 const signedInRoutes = routes.filter(route => !route.public).map(toRoute);

@@ -1,6 +1,6 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
-  { path: '/academic-structure', page: lazy(() => import('./AcademicStructurePage.tsx')) },
+  { path: '/academic-structure', page: onDemand(() => import('./AcademicStructurePage.tsx')) },
 ];

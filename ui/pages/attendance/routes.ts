@@ -1,7 +1,7 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
-  { path: '/attendance', page: lazy(() => import('./AttendancePage.tsx')) },
-  { path: '/attendance/archive', page: lazy(() => import('./AttendanceArchivePage.tsx')) },
+  { path: '/attendance', page: onDemand(() => import('./AttendancePage.tsx')) },
+  { path: '/attendance/archive', page: onDemand(() => import('./AttendanceArchivePage.tsx')) },
 ];

@@ -1,10 +1,10 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
   {
     path: '/booking-codes',
-    page: lazy(() => import('./BookingCodesPage.tsx')),
+    page: onDemand(() => import('./BookingCodesPage.tsx')),
     permission: 'booking_codes.view',
   },
 ];

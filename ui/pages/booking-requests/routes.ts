@@ -1,9 +1,9 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
   {
     path: '/booking-requests',
-    page: lazy(() => import('./BookingRequestsPage.tsx')),
+    page: onDemand(() => import('./BookingRequestsPage.tsx')),
   },
 ];

@@ -1,7 +1,7 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
-  { path: '/exams', page: lazy(() => import('./ExamsPage.tsx')) },
-  { path: '/exams/:id', page: lazy(() => import('./ExamBuilderPage.tsx')) },
+  { path: '/exams', page: onDemand(() => import('./ExamsPage.tsx')) },
+  { path: '/exams/:id', page: onDemand(() => import('./ExamBuilderPage.tsx')) },
 ];

@@ -1,7 +1,7 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
-  { path: '/groups', page: lazy(() => import('./GroupsPage.tsx')) },
-  { path: '/groups/archive', page: lazy(() => import('./GroupsArchivePage.tsx')) },
+  { path: '/groups', page: onDemand(() => import('./GroupsPage.tsx')) },
+  { path: '/groups/archive', page: onDemand(() => import('./GroupsArchivePage.tsx')) },
 ];

@@ -1,4 +1,6 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
-export const routes: PageRoute[] = [{ path: '/inventory', page: lazy(() => import('./InventoryPage.tsx')) }];
+export const routes: PageRoute[] = [
+  { path: '/inventory', page: onDemand(() => import('./InventoryPage.tsx')) },
+];

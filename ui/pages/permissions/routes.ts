@@ -1,10 +1,10 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
   {
     path: '/permissions',
-    page: lazy(() => import('./PermissionsPage.tsx')),
+    page: onDemand(() => import('./PermissionsPage.tsx')),
     permission: 'page.access_control.manage',
   },
 ];

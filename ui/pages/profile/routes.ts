@@ -1,4 +1,6 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
-export const routes: PageRoute[] = [{ path: '/profile', page: lazy(() => import('./MyProfilePage.tsx')) }];
+export const routes: PageRoute[] = [
+  { path: '/profile', page: onDemand(() => import('./MyProfilePage.tsx')) },
+];

@@ -1,8 +1,8 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
-const form = lazy(() => import('./BookingFormPage.tsx'));
-const cancel = lazy(() => import('./CancelBookingPage.tsx'));
+const form = onDemand(() => import('./BookingFormPage.tsx'));
+const cancel = onDemand(() => import('./CancelBookingPage.tsx'));
 
 /** Links of the public web application contain the slug and the group. Both are ignored here. */
 export const routes: PageRoute[] = ['', '/:tenantSlug'].flatMap(centre => [

@@ -1,7 +1,7 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
-  { path: '/question-banks', page: lazy(() => import('./QuestionBanksPage.tsx')) },
-  { path: '/question-banks/:id', page: lazy(() => import('./QuestionBankDetailPage.tsx')) },
+  { path: '/question-banks', page: onDemand(() => import('./QuestionBanksPage.tsx')) },
+  { path: '/question-banks/:id', page: onDemand(() => import('./QuestionBankDetailPage.tsx')) },
 ];

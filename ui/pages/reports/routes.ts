@@ -1,4 +1,4 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
-export const routes: PageRoute[] = [{ path: '/reports', page: lazy(() => import('./ReportsPage.tsx')) }];
+export const routes: PageRoute[] = [{ path: '/reports', page: onDemand(() => import('./ReportsPage.tsx')) }];

@@ -1,5 +1,5 @@
 import { Funnel } from 'lucide-react';
-import { lazy, Suspense, useCallback, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { addDays, daysBetween, today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -7,6 +7,7 @@ import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { optionOf } from '../../shell/data/options.ts';
 import { cx, LoadingState, PageHeader, SearchSelect } from '../../shell/kit/index.ts';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { CancelLessonDialog } from './CancelLessonDialog.tsx';
@@ -17,7 +18,10 @@ import { MeetingOverrideDialog } from './MeetingOverrideDialog.tsx';
 import { RescheduleLessonDialog } from './RescheduleLessonDialog.tsx';
 
 /** Large, so its code is loaded at the same time as the lessons. */
-const LessonCalendar = lazy(async () => ({ default: (await import('./LessonCalendar.tsx')).LessonCalendar }));
+const LessonCalendar = onDemand(
+  async () => ({ default: (await import('./LessonCalendar.tsx')).LessonCalendar }),
+  null,
+);
 
 const ALL = 'all';
 const DIALOGS = {
@@ -81,9 +85,7 @@ export default function SchedulePage() {
       />
       <Pending operation={lessons} placeholder={null} />
       <div className={cx('relative', !lessons.data && 'calendar-unknown')}>
-        <Suspense fallback={lessons.data && <LoadingState />}>
-          <LessonCalendar lessonsIn={lessonsIn} onRange={setShown} onPick={setPicked} />
-        </Suspense>
+        <LessonCalendar lessonsIn={lessonsIn} onRange={setShown} onPick={setPicked} />
         {!lessons.data && lessons.loading && (
           <div className="calendar-loading">
             <LoadingState />

@@ -1,6 +1,6 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
-  { path: '/schedule', page: lazy(() => import('./SchedulePage.tsx')), permission: 'schedule.view' },
+  { path: '/schedule', page: onDemand(() => import('./SchedulePage.tsx')), permission: 'schedule.view' },
 ];

@@ -1,7 +1,7 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
-  { path: '/semesters', page: lazy(() => import('./SemestersPage.tsx')) },
-  { path: '/semesters/archive', page: lazy(() => import('./SemestersArchivePage.tsx')) },
+  { path: '/semesters', page: onDemand(() => import('./SemestersPage.tsx')) },
+  { path: '/semesters/archive', page: onDemand(() => import('./SemestersArchivePage.tsx')) },
 ];

@@ -1,7 +1,7 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
-  { path: '/students', page: lazy(() => import('./StudentsPage.tsx')) },
-  { path: '/students/:id', page: lazy(() => import('./StudentProfilePage.tsx')) },
+  { path: '/students', page: onDemand(() => import('./StudentsPage.tsx')) },
+  { path: '/students/:id', page: onDemand(() => import('./StudentProfilePage.tsx')) },
 ];

@@ -1,7 +1,7 @@
-import { lazy } from 'react';
+import { onDemand } from '../../shell/kit/on-demand.tsx';
 import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
-  { path: '/users', page: lazy(() => import('./UsersPage.tsx')), permission: 'users.view' },
-  { path: '/users/:id', page: lazy(() => import('./UserProfilePage.tsx')) },
+  { path: '/users', page: onDemand(() => import('./UsersPage.tsx')), permission: 'users.view' },
+  { path: '/users/:id', page: onDemand(() => import('./UserProfilePage.tsx')) },
 ];

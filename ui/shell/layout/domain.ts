@@ -4,7 +4,7 @@ import type { PermissionKey } from '../../../db/permission-catalog.ts';
 /** One line of a domain's `routes.ts`. */
 export interface PageRoute {
   path: string;
-  /** Loaded when it is first opened: `lazy(() => import('./GroupsPage.tsx'))`. */
+  /** Loaded when it is first opened: `onDemand(() => import('./GroupsPage.tsx'))`. */
   page: ComponentType;
   /** Users without it are sent to the dashboard. */
   permission?: PermissionKey;

@@ -1,16 +1,15 @@
-import { lazy, type ReactNode, Suspense } from 'react';
+import type { ReactNode } from 'react';
+import { onDemand } from '../on-demand.tsx';
 import type { DonutProps, TrendProps } from './drawings.tsx';
 
 // The chart library is large, so pages show their figures first.
-const Trend = lazy(async () => ({ default: (await import('./drawings.tsx')).Trend }));
-const Donut = lazy(async () => ({ default: (await import('./drawings.tsx')).Donut }));
+const Trend = onDemand(async () => ({ default: (await import('./drawings.tsx')).Trend }), null);
+const Donut = onDemand(async () => ({ default: (await import('./drawings.tsx')).Donut }), null);
 
 /** One series over months. */
 export const TrendChart = (props: TrendProps) => (
   <div className="chart" dir="ltr" style={{ height: 250 }}>
-    <Suspense>
-      <Trend {...props} />
-    </Suspense>
+    <Trend {...props} />
   </div>
 );
 
@@ -22,8 +21,6 @@ export const DonutChart = ({
 }: DonutProps & { height: number; children?: ReactNode }) => (
   <div className="chart" dir="ltr" style={{ height }}>
     {children && <div className="chart-centre">{children}</div>}
-    <Suspense>
-      <Donut {...props} />
-    </Suspense>
+    <Donut {...props} />
   </div>
 );
