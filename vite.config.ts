@@ -29,6 +29,14 @@ export default defineConfig({
     outDir: '../dist/ui',
     emptyOutDir: true,
     chunkSizeWarningLimit: 1000,
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          // One file instead of dozens, for which the first visit to a page would wait. Not the large phone library.
+          groups: [{ name: 'shared', test: /\/(ui\/shell|common)\/(?!.*phone)|lucide/, minShareCount: 3 }],
+        },
+      },
+    },
     license: { fileName: 'licenses.md' },
   },
 });
