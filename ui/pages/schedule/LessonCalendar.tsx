@@ -34,6 +34,10 @@ interface LessonCalendarProps {
   onPick: (lesson: PickedLesson) => void;
 }
 
+// Now, since the calendar is laid out once more for each font that arrives after it is drawn.
+document.fonts.load('1em fcicons', '\ue900');
+document.fonts.load('1em Geist', '❌');
+
 const ARABIC = { ...arabic, code: numberLocale('ar') };
 const TIME = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 
@@ -110,8 +114,9 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   const drawn = useRef<{ range: DayRange; lessons?: LessonEvent[] }>(undefined);
   const events = useCallback<EventSourceFunc>((dates, answer) => {
     const range = daysOf(dates);
-    const lessons = lessonsNow.current(range);
-    drawn.current = { range, lessons };
+    if (!drawn.current || differ(range, drawn.current.range))
+      drawn.current = { range, lessons: lessonsNow.current(range) };
+    const { lessons } = drawn.current;
     if (!lessons) return answer([]);
     const { first, last } = hoursFor(lessons);
     setFirstHour(first);
@@ -120,8 +125,13 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   }, []);
   useEffect(() => {
     lessonsNow.current = lessonsIn;
-    // Only if they differ: the calendar replaces all its elements, and a click that has begun would be lost.
-    if (drawn.current && differ(lessonsIn(drawn.current.range), drawn.current.lessons)) refresh();
+    if (!drawn.current) return;
+    const { range, lessons: last } = drawn.current;
+    const lessons = lessonsIn(range);
+    // The calendar would replace all its elements, and a click that has begun would be lost.
+    if (!differ(lessons, last)) return;
+    drawn.current = { range, lessons };
+    refresh();
   }, [lessonsIn, refresh]);
 
   // Kept while the lessons load, because the calendar draws everything anew whenever it is rendered.
@@ -168,9 +178,13 @@ function useFittedCalendar() {
   const calendar = useRef<FullCalendar>(null);
   const [isWide, setWide] = useState(false);
   useEffect(() => {
+    let lastWidth: number | undefined;
     const observer = new ResizeObserver(([entry]) => {
-      setWide(Number(entry?.contentRect.width) >= ROOM_FOR_MORE);
-      requestAnimationFrame(() => calendar.current?.getApi().updateSize());
+      const width = Number(entry?.contentRect.width);
+      setWide(width >= ROOM_FOR_MORE);
+      if (lastWidth && lastWidth !== width)
+        requestAnimationFrame(() => calendar.current?.getApi().updateSize());
+      lastWidth = width;
     });
     if (frame.current) observer.observe(frame.current);
     return () => observer.disconnect();

@@ -55,6 +55,7 @@ export function withShown<V extends object, S>(
  */
 export function differ(one: unknown, other: unknown): boolean {
   if (one === other) return false;
+  if (one === undefined || other === undefined) return true;
   if (Array.isArray(one) && Array.isArray(other))
     return one.length !== other.length || one.some((item, place) => differ(item, other[place]));
   if (isPlain(one) && isPlain(other))
