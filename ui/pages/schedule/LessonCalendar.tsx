@@ -178,13 +178,12 @@ function useFittedCalendar() {
   const calendar = useRef<FullCalendar>(null);
   const [isWide, setWide] = useState(false);
   useEffect(() => {
-    let lastWidth: number | undefined;
+    let isDrawn = false;
     const observer = new ResizeObserver(([entry]) => {
-      const width = Number(entry?.contentRect.width);
-      setWide(width >= ROOM_FOR_MORE);
-      if (lastWidth && lastWidth !== width)
-        requestAnimationFrame(() => calendar.current?.getApi().updateSize());
-      lastWidth = width;
+      setWide(Number(entry?.contentRect.width) >= ROOM_FOR_MORE);
+      // Also when only the height changes: the page's scrollbar comes and goes while a month is drawn.
+      if (isDrawn) requestAnimationFrame(() => calendar.current?.getApi().updateSize());
+      isDrawn = true;
     });
     if (frame.current) observer.observe(frame.current);
     return () => observer.disconnect();
@@ -192,8 +191,8 @@ function useFittedCalendar() {
   const refresh = useCallback(() => {
     if (!frame.current) return;
     // Keeps the height: a month collapses while its lessons are replaced, and the page would scroll up.
-    const { style, offsetHeight } = frame.current;
-    style.minHeight = `${offsetHeight}px`;
+    const { style } = frame.current;
+    style.minHeight = getComputedStyle(frame.current).height; // not rounded, or the calendar would be fitted anew
     calendar.current?.getApi().refetchEvents();
     requestAnimationFrame(() => {
       style.minHeight = '';
