@@ -10,19 +10,19 @@ export function onDemand<P extends object>(
 ) {
   let code: { default: ComponentType<P> } | undefined;
   return (props: P) => {
-    const [, setCode] = useState(code);
+    const [shown, show] = useState(code);
     useEffect(() => {
-      if (code) return;
-      const show = (loaded: typeof code) => {
+      if (shown) return;
+      const keep = (loaded: typeof code) => {
         code = loaded;
-        setCode(loaded);
+        show(loaded);
       };
       const fail = (error: unknown) =>
-        setCode(() => {
+        show(() => {
           throw error; // so that the page's `PageBoundary` catches it
         });
-      load().then(show, fail);
-    }, []);
-    return code ? <code.default {...props} /> : waiting;
+      load().then(keep, fail);
+    }, [shown]);
+    return shown ? <shown.default {...props} /> : waiting;
   };
 }
