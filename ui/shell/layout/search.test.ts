@@ -15,7 +15,7 @@ test('Enter opens a result for the typed text, not for the text before', async (
   await result('سلمى عادل').waitFor();
   await search('احمد');
   await page.keyboard.press('Enter');
-  await page.waitForURL(`**/#/students/${id}`);
+  await page.waitForURL(`**/#/students/${id}*`);
 });
 
 test('without the database it says so instead of "no results", and Enter asks again', async () => {
@@ -28,7 +28,7 @@ test('without the database it says so instead of "no results", and Enter asks ag
   expect(await page.getByRole('option').count()).toBe(1);
   ground.database.resume();
   await page.keyboard.press('Enter');
-  await page.waitForURL(`**/#/students/${id}`);
+  await page.waitForURL(`**/#/students/${id}*`);
 });
 
 test('a group or subject that was found is what its list shows, also when that page is open already', async () => {
