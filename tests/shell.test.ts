@@ -54,7 +54,7 @@ test('a new user finds the way from the first start to signing out', async () =>
   await page.keyboard.type('سلمى');
   await page.getByRole('option', { name: /سلمى عادل منصور.*01001234567/ }).waitFor();
   await page.keyboard.press('Enter');
-  await page.waitForURL(/#\/students\/[\w-]{36}/);
+  await page.waitForURL(/#\/students\/[\w-]{36}(\?|$)/);
   await currentLink(page, 'الطلاب').waitFor();
   await page.locator('main:focus').waitFor(); // so that the Tab key continues in the page
 
@@ -140,7 +140,7 @@ test('a half-filled form is not lost unasked, and the search opens over it', asy
   await page.keyboard.type('الاعدادات');
   await page.getByRole('option', { name: 'الإعدادات' }).click();
   await question.getByRole('button', { name: 'اخرج من غير حفظ' }).click();
-  await page.waitForURL(/#\/settings/);
+  await page.waitForURL(/#\/settings(\?|$)/);
   await name.waitFor({ state: 'detached' });
 });
 

@@ -1,7 +1,7 @@
-import { type Measure, time } from './measure.ts';
+import { type Measure, middle, time } from './measure.ts';
 import { fillThreeYears } from './third-year.ts';
 
-const ROUNDS = 5;
+const ROUNDS = 3;
 const SLOWED_BY = 4;
 
 /** The long lists, each with what people can use in its first row. */
@@ -43,8 +43,7 @@ export const firstVisits: Measure = async ground => {
       );
       await page.context().close();
     }
-    // The fastest, since a virtual machine is at times only half as fast as at others.
-    lines.push(`${path.padEnd(24)}${Math.min(...taken)} ms (aim 2000)`);
+    lines.push(`${path.padEnd(24)}${middle(taken)} ms (aim 2000)`);
   }
   return lines;
 };
