@@ -22,9 +22,22 @@ const onlyWhatIsUsed: Plugin = {
   },
 };
 
+/**
+ * FullCalendar adds its styles to the open page. A font and variables of the root among them would make the browser lay
+ * out the whole page anew.
+ */
+const calendarStyles: Plugin = {
+  name: 'calendar-styles',
+  apply: 'build',
+  transform: {
+    filter: { id: /@fullcalendar/ },
+    handler: code => code.replaceAll(':root{', '.fc{').replace(/@font-face{[^}]*}/, ''),
+  },
+};
+
 export default defineConfig({
   root: 'ui',
-  plugins: [react(), tailwindcss(), hostSettings, onlyWhatIsUsed],
+  plugins: [react(), tailwindcss(), hostSettings, onlyWhatIsUsed, calendarStyles],
   build: {
     outDir: '../dist/ui',
     emptyOutDir: true,

@@ -34,10 +34,6 @@ interface LessonCalendarProps {
   onPick: (lesson: PickedLesson) => void;
 }
 
-// Now, since the calendar is laid out once more for each font that arrives after it is drawn.
-document.fonts.load('1em fcicons', '\ue900');
-document.fonts.load('1em Geist', '❌');
-
 const ARABIC = { ...arabic, code: numberLocale('ar') };
 const TIME = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 
