@@ -1,8 +1,21 @@
+import type { Page } from 'playwright-core';
 import { type Measure, middle, time } from './measure.ts';
 import { fillThreeYears } from './third-year.ts';
 
 const ROUNDS = 3;
-const SLOWED_BY = 4;
+
+/** Takes 155 ms on a computer of today, and four times as long on an old one. */
+const DRAW = `(() => {
+  const start = performance.now();
+  const part = document.body.appendChild(document.createElement('div'));
+  for (let i = 0; i < 20; i++) {
+    part.innerHTML = '<p>مرحبا hello</p>'.repeat(300 + i);
+    part.getBoundingClientRect();
+  }
+  part.remove();
+  return performance.now() - start;
+})()`;
+const OLD_COMPUTER_MS = 4 * 155;
 
 /** The long lists, each with what people can use in its first row. */
 const FIRST_ROWS = {
@@ -33,8 +46,7 @@ export const firstVisits: Measure = async ground => {
       await host.restart();
       const page = await ground.openWindow(host, { path: '/support' });
       await page.locator('main h1').waitFor();
-      const devtools = await page.context().newCDPSession(page);
-      await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWED_BY });
+      await slowDown(page);
       taken.push(
         await time(async () => {
           await page.evaluate(`location.hash = '${path}'`);
@@ -47,3 +59,16 @@ export const firstVisits: Measure = async ground => {
   }
   return lines;
 };
+
+/** Until it draws like an old computer: the browser slows by more than it is told, and a virtual machine's speed varies. */
+async function slowDown(page: Page) {
+  const devtools = await page.context().newCDPSession(page);
+  let rate = 4;
+  for (let tries = 0; tries < 20; tries++) {
+    await devtools.send('Emulation.setCPUThrottlingRate', { rate });
+    const slowness = (await page.evaluate<number>(DRAW)) / OLD_COMPUTER_MS;
+    if (Math.abs(slowness - 1) < 0.1) return;
+    rate = Math.max(rate / slowness, 1);
+  }
+  throw new Error('This computer is too slow, or too busy, to measure a first visit');
+}
