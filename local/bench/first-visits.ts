@@ -1,21 +1,23 @@
 import type { Page } from 'playwright-core';
-import { type Measure, middle, time } from './measure.ts';
+import { type Measure, median, middle, time } from './measure.ts';
 import { fillThreeYears } from './third-year.ts';
 
 const ROUNDS = 3;
 
-/** Takes 155 ms on a computer of today, and four times as long on an old one. */
+/**
+ * Takes 120 ms on a computer of today, and four times as long on an old one. In a frame, because slower styles of the
+ * application would slow it down too, and the page would then be slowed less.
+ */
 const DRAW = `(() => {
-  const start = performance.now();
-  const part = document.body.appendChild(document.createElement('div'));
+  const frame = document.body.appendChild(document.createElement('iframe'));
+  const { body } = frame.contentDocument;
   for (let i = 0; i < 20; i++) {
-    part.innerHTML = '<p>مرحبا hello</p>'.repeat(300 + i);
-    part.getBoundingClientRect();
+    body.innerHTML = '<p>مرحبا hello</p>'.repeat(300 + i);
+    body.getBoundingClientRect();
   }
-  part.remove();
-  return performance.now() - start;
+  frame.remove();
 })()`;
-const OLD_COMPUTER_MS = 4 * 155;
+const OLD_COMPUTER_MS = 4 * 120;
 
 /** The long lists, each with what people can use in its first row. */
 const FIRST_ROWS = {
@@ -66,7 +68,7 @@ async function slowDown(page: Page) {
   let rate = 4;
   for (let tries = 0; tries < 20; tries++) {
     await devtools.send('Emulation.setCPUThrottlingRate', { rate });
-    const slowness = (await page.evaluate<number>(DRAW)) / OLD_COMPUTER_MS;
+    const slowness = (await median(3, () => page.evaluate(DRAW))) / OLD_COMPUTER_MS;
     if (Math.abs(slowness - 1) < 0.1) return;
     rate = Math.max(rate / slowness, 1);
   }
