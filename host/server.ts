@@ -166,7 +166,7 @@ function contentSecurityPolicy(host: string) {
     "default-src 'self'",
     `connect-src 'self' ws://${host}`,
     `img-src 'self' data: blob: https: ${files}`, // a proof of payment can be on any server
-    "font-src 'self' data:", // the calendar's icons and the smallest font of formulas are inlined
+    "font-src 'self' data:", // the build inlines the smallest fonts
     "style-src 'self' 'unsafe-inline'",
     "frame-ancestors 'none'",
     "base-uri 'none'",

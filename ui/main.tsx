@@ -2,7 +2,7 @@ import './styles/index.css';
 import { createRoot } from 'react-dom/client';
 import { App } from './App.tsx';
 
-// Now, since a page is laid out anew when a font arrives, and the schedule would be as it is drawn.
+// The mark of cancelled lessons. If its font arrived only with the schedule, the whole page would be laid out twice.
 document.fonts.load('1em Geist', '❌');
 
 // Errors that a `PageBoundary` catches are reported like uncaught ones.
