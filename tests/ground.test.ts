@@ -27,7 +27,9 @@ test('a test can speak for the control service', async () => {
 
   await host.call('auth.forgetPassword', { email: 'teacher@beta.test', locale: 'ar' });
   await host.call('auth.forgetPassword', { email, locale: 'ar' });
-  expect(ground.control.requests.at(-1)).toMatchObject({ name: 'app-forgot-password', body: { email } });
+  // The open page asks the service for the user's tickets at any time.
+  const asked = ground.control.requests.filter(({ name }) => name === 'app-forgot-password');
+  expect(asked.at(-1)).toMatchObject({ body: { email } });
   expect(ground.mail.messages.map(message => message.to)).toEqual(['teacher@beta.test']);
 });
 
