@@ -19,7 +19,7 @@ export const launch: Measure = async ground => {
   return [
     `first page after launch: ${figures.startMs} ms (aim 1200; the browser alone: ${figures.browserStartMs})`,
     `the same with the database 50 ms away: ${figures.startFarMs} ms (aim 1100)`,
-    `memory of all processes: ${figures.memoryMb} MB (aim 400)`,
+    `memory of all processes: ${figures.memoryMb} MB (aim: 160 more than the browser alone, ${figures.browserMemoryMb})`,
   ];
 };
 
@@ -35,20 +35,31 @@ async function measureStart(host: Host) {
   const starts: number[] = [];
   const browserStarts: number[] = [];
   const memory: number[] = [];
+  const browserMemory: number[] = [];
   const blank = join(host.userData, 'blank');
   for (let i = 0; i < 5; i++) {
     await host.stop();
     starts.push(await time(() => host.restart({ env: { MORVELO_WINDOW: '' } })));
     memory.push(await memoryOf(host.pid));
     await host.stop();
-    browserStarts.push(
-      await time(async () => {
-        const browser = await startBrowser({ name: 'blank', profile: blank });
-        void browser.close();
-      }),
-    );
+    const starting = startBrowser({ name: 'blank', profile: blank });
+    browserStarts.push(await time(() => starting));
+    const browser = await starting;
+    const { processInfo } = (await browser.send('SystemInfo.getProcessInfo')) as { processInfo: Process[] };
+    browserMemory.push(await memoryOf(processInfo.find(({ type }) => type === 'browser')?.id));
+    await browser.close();
   }
-  return { startMs: middle(starts), browserStartMs: middle(browserStarts), memoryMb: middle(memory) };
+  return {
+    startMs: middle(starts),
+    browserStartMs: middle(browserStarts),
+    memoryMb: middle(memory),
+    browserMemoryMb: middle(browserMemory),
+  };
+}
+
+interface Process {
+  id: number;
+  type: string;
 }
 
 async function measureFarStart({ database }: Ground, host: Host) {
@@ -67,7 +78,7 @@ async function measureFarStart({ database }: Ground, host: Host) {
 }
 
 /** In MB, with all processes that it started. Shared memory is counted once. */
-async function memoryOf(root: number): Promise<number> {
+async function memoryOf(root?: number): Promise<number> {
   const read = (pid: number | string, file: string) =>
     readFile(`/proc/${pid}/${file}`, 'utf8').catch(() => '');
   const parents = new Map<number, number>();
