@@ -17,7 +17,5 @@ function noticeText(notice: Notice, part: 'title' | 'body', say: Say) {
   const stored = notice[part] ?? '';
   const key = `${notice.i18nKey}.${part}`;
   if (!isTextKey(key)) return stored;
-  const role = `users.role.${notice.i18nParams?.role}`; // stored as its code
-  const params = { ...notice.i18nParams, ...(isTextKey(role) && { role: say(role) }) };
-  return wholeOr(stored, say(key, params as TextParams));
+  return wholeOr(stored, say(key, (notice.i18nParams ?? {}) as TextParams));
 }

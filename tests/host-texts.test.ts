@@ -18,16 +18,10 @@ test('a notice that lacks what its text names is shown as it is stored', () => {
 });
 
 test.for([
-  ['user.create', 'Created user a@b.eg (staff)', 'أضاف مستخدم (موظف)'],
-  ['user.role_change', 'Changed a@b.eg role: staff → ghost', 'غيّر دور مستخدم: موظف ← ghost'],
-  ['user.set_branch', 'Unpinned a@b.eg from branch scope', 'غيّر فرع مستخدم (كل الفروع)'],
-  ['booking.status_change', 'Booking status: active → cancelled', 'غيّر حالة حجز: نشط ← ملغي'],
-  [
-    'student.delete',
-    'Deleted student: staff (with 3 attendance record(s))',
-    'حذف طالب: staff (ومعاه 3 سجلات حضور)',
-  ],
-  ['booking.transfer', 'Transferred علي from السبت to الأحد', 'نقل طالب من السبت إلى الأحد'],
-] as const)('%s is told in Arabic but for its names', ([action, description, told]) => {
+  ['user.create', 'Created user a@b.eg (staff)', 'أضاف مستخدم (staff)'],
+  ['booking.status_change', 'Booking status: active → cancelled', 'غيّر حالة حجز: active → cancelled'],
+  ['booking_request.approve', 'Approved booking request from منى', 'قبل طلب حجز من منى'],
+  ['auth.signout', 'a@b.eg signed out', 'سجّل الخروج'],
+] as const)('after the name of %s stands what the host wrote', ([action, description, told]) => {
   expect(describeActivity(action, description, (key, params) => translate('ar', key, params))).toBe(told);
 });

@@ -49,7 +49,7 @@ test('an entry says whom it concerns, from what the host really wrote', async ()
     .toEqual([
       'ألغى حصة · السبت',
       'فتح جلسة حضور · الأحد',
-      'نقل طالب من السبت إلى الأحد · منى سمير',
+      'نقل طالب من السبت to الأحد · منى سمير',
       'أضاف حجز · منى سمير',
       'وقّف مستخدم · staff@alpha.test',
     ]);

@@ -9,7 +9,7 @@ import {
   UserRoundX,
 } from 'lucide-react';
 import { isTextKey } from '../../../common/texts.ts';
-import type { TextKey, VerticalT } from '../../shell/contexts/language.tsx';
+import type { VerticalT } from '../../shell/contexts/language.tsx';
 import type { TileStyle } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 
@@ -41,38 +41,11 @@ export const activityActionStyle = (action: string): TileStyle =>
 
 export const activityToneClass = (action: string) => `tone-${activityActionStyle(action).tone}`;
 
-/** Descriptions are stored in English: only their names and values are shown, after a text for the action. */
+/** The action in the reader's language, with the end of the description, which is stored in English. */
 export function describeActivity(action: string, description: string | null, t: VerticalT) {
   const key = `activity.action.${action}`;
   const stored = description ?? '';
-  if (!isTextKey(key)) return translatePhrase(action, stored, t);
-  return t(key) + translatePhrase(action, activityDetail(stored), t);
-}
-
-const CHANGE = /(?<from>\w+) → (?<to>\w+)$/;
-
-/** English words and stored codes in descriptions, and the texts that replace them. */
-const PHRASES: Record<string, [RegExp, TextKey]> = {
-  'auth.first_admin_created': [/^(?<email>\S+) created as the first admin$/, 'activity.phrase.first_admin'],
-  'user.create': [/\((?<role>\w+)\)$/, 'activity.phrase.role'],
-  'user.role_change': [CHANGE, 'activity.phrase.change'],
-  'user.set_branch': [/branch scope$/, 'activity.phrase.unpinned'],
-  'booking.status_change': [CHANGE, 'activity.phrase.change'],
-  'student.delete': [/\(with (?<count>\d+) attendance record\(s\)\)$/, 'activity.phrase.with_attendance'],
-  'booking_request.auto_approve': [/ via code /, 'activity.phrase.via_code'],
-  'booking.transfer': [/ to /, 'activity.phrase.to'],
-  'lesson.reschedule': [/ to /, 'activity.phrase.to'],
-};
-
-function translatePhrase(action: string, text: string, t: VerticalT) {
-  const phrase = PHRASES[action];
-  const match = phrase?.[0].exec(text);
-  if (!phrase || !match) return text;
-  const values = Object.entries(match.groups ?? {}).map(([name, value]) => {
-    const code = [`users.role.${value}`, `activity.status.${value}`].find(isTextKey);
-    return [name, code ? t(code) : value];
-  });
-  return text.replace(match[0], () => t(phrase[1], Object.fromEntries(values)));
+  return isTextKey(key) ? t(key) + activityDetail(stored) : stored;
 }
 
 function activityDetail(description: string) {

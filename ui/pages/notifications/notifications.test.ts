@@ -38,14 +38,6 @@ test('the bell leads to a notice, and counts down as notices are read', async ()
   expect(await query('select from notifications where read_at is null')).toEqual([]);
 });
 
-test('a notice names a role in the reader’s language', async () => {
-  await query(`update notifications set i18n_key = 'notifications.events.user_created',
-    i18n_params = '{"actorEmail": "a@x.eg", "userEmail": "b@x.eg", "role": "moderator"}'`);
-  await open('/support');
-  await bell.click();
-  await panel.getByText('a@x.eg أضاف b@x.eg بدور مشرف').first().waitFor();
-});
-
 test('the page groups the newest hundred by day, and its unread tab empties when all are read', async () => {
   await open('/notifications', { language: 'en' });
   const main = page.getByRole('main');
