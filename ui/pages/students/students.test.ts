@@ -176,7 +176,7 @@ test('somebody who may not add students is told so in Arabic', async () => {
   await host.signIn('teacher@alpha.test');
   await open('/students');
   await add('مريم طارق', '');
-  await dialog.getByText('محتاج صلاحية «الطلاب: إضافة»').waitFor();
+  await dialog.getByText('مالكش صلاحية للإجراء ده. اطلب من صاحب الحساب يديهالك.\nالطلاب: إضافة').waitFor();
 });
 
 test('a pasted text that is too long is refused in Arabic, and stays in the form', async () => {

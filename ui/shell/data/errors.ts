@@ -17,8 +17,8 @@ export const SERVICE_AWAY: Record<string, TextKey> = {
 };
 
 /**
- * The text of the error's code, else the screen's `fallback`, with the host's reason on a second line. Without any of
- * them, the error's message. A lost connection is always named, since a screen's text may suggest another cause.
+ * The text of the error's code, else the screen's `fallback`, with the host's reason or the missing right on a second
+ * line. Without any of them, the error's message. A lost connection is always named, since a screen's text may suggest another cause.
  */
 export function errToMessage(
   error: unknown,
@@ -27,8 +27,8 @@ export function errToMessage(
 ): string {
   const { code, message, name, details, reason } = (error ?? {}) as Partial<CallFailure>;
   const tell = (key: string) => (isTextKey(key) ? t(key, details as TextParams | undefined) : undefined);
-  const ofCode = code && (missingRight(details, t) ?? tell(keyOfCode(code)));
-  const why = reason && tell(`errors.${reason}`);
+  const ofCode = code && tell(keyOfCode(code));
+  const why = reason ? tell(`errors.${reason}`) : missingRight(details, t);
   if (!ofCode && isLostConnection({ name, code })) return why || t('toasts.network_error');
   const ofScreen = fallback === 'common.error_generic' ? undefined : t(fallback);
   return [ofCode ?? ofScreen, why].filter(Boolean).join('\n') || message || t(fallback);
@@ -36,8 +36,7 @@ export function errToMessage(
 
 function missingRight(details: unknown, t: VerticalT) {
   const { permissionKeys } = (details ?? {}) as { permissionKeys?: string[] };
-  const names = permissionKeys?.map(key => rightName(key, t)).join(' / ');
-  return names && t('permissions.missing_right', { right: names });
+  return permissionKeys?.map(key => rightName(key, t)).join(' / ');
 }
 
 /** The first line of the message is the toast's title. */
