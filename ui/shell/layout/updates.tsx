@@ -93,6 +93,15 @@ export function UpdatesCard() {
   );
 }
 
+/** Codes of updates that were found, but not installed. */
+const AFTER_CHECK: unknown[] = [
+  'UPDATE_TABLES_BEHIND',
+  'UPDATE_DOWNLOAD_FAILED',
+  'UPDATE_DAMAGED',
+  'UPDATE_NOT_SAVED',
+  'UPDATE_UNFIT',
+];
+
 interface StatusLineProps {
   state?: UpdateState;
   t: VerticalT;
@@ -119,14 +128,8 @@ export function UpdateStatusLine({ state, t }: StatusLineProps) {
       return <p>{t('update.downloaded_inline', { version })}</p>;
     case 'error': {
       const { error, errorCode: code } = state;
-      const message = error || 'Unknown error.';
-      const text = errToMessage({ code, message }, t);
-      if (text !== message) return <p>{text}</p>; // without the prefix: perhaps the download has failed, not the check
-      return (
-        <p>
-          {t('update.error_prefix')} <bdi>{message}</bdi>
-        </p>
-      );
+      const text = errToMessage({ code, message: error || 'Unknown error.' }, t);
+      return <p>{AFTER_CHECK.includes(code) ? text : `${t('update.error_prefix')} ${text}`}</p>;
     }
   }
 }
