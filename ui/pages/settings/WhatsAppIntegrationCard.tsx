@@ -132,7 +132,10 @@ export function WhatsAppIntegrationCard() {
           </Button>
         </div>
       </Section>
-      <WhatsAppTest isUnsaved={form.isChanged} disabled={!values.instanceId.trim() || !values.token.trim()} />
+      <WhatsAppTest
+        isUnsaved={values.instanceId !== form.base.instanceId || values.token !== form.base.token}
+        disabled={!values.instanceId.trim() || !values.token.trim()}
+      />
     </Card>
   );
 }

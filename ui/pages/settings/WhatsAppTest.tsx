@@ -7,7 +7,7 @@ import { Button, Field, Form, Input } from '../../shell/kit/index.ts';
 import { Frame, Section } from './Section.tsx';
 
 interface WhatsAppTestProps {
-  /** The test uses the saved settings, so it asks to save first. */
+  /** Whether the credentials are. The test uses the saved ones, so it asks to save first. */
   isUnsaved: boolean;
   disabled: boolean;
 }

@@ -234,6 +234,7 @@ test('WhatsApp is tried with the credentials that were saved', async () => {
     token: 'secret',
     events: { lesson_cancelled: false, lesson_rescheduled: false },
   });
+  await field('settings.integrations.whatsapp.events.lesson_cancelled').click();
   await button('settings.integrations.whatsapp.test.send').press('Enter');
   await told('settings.integrations.whatsapp.toast_test_sent', { to: '201001234567' });
 });
