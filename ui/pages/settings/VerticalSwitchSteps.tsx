@@ -60,7 +60,6 @@ function AffectedRecords({
   restoreAvailable,
 }: Eligibility) {
   const t = useVerticalT();
-  const archived = total(archivePreview);
   return (
     <>
       {cooldownActive && (
@@ -75,23 +74,19 @@ function AffectedRecords({
             : t('settings.vertical.switch.free_window_few_students', { n: activeStudentCount })}
         </Panel>
       )}
-      {archived > 0 && (
-        <>
-          <Panel tone="warning" title={t('settings.vertical.switch.archive_title', { n: archived })}>
-            {t('settings.vertical.switch.archive_body')}
-          </Panel>
-          <div className="grid gap-1 rounded-lg bg-surface-2 p-3">
-            <h3 className="font-semibold">{t('settings.vertical.switch.archive_breakdown')}</h3>
-            {ENTITIES.map(entity => (
-              <CountLine
-                key={entity}
-                label={t(`settings.vertical.entity.${entity}`)}
-                count={archivePreview[entity]}
-              />
-            ))}
-          </div>
-        </>
-      )}
+      <Panel tone="warning" title={t('settings.vertical.switch.archive_title', { n: total(archivePreview) })}>
+        {t('settings.vertical.switch.archive_body')}
+      </Panel>
+      <div className="grid gap-1 rounded-lg bg-surface-2 p-3">
+        <h3 className="font-semibold">{t('settings.vertical.switch.archive_breakdown')}</h3>
+        {ENTITIES.map(entity => (
+          <CountLine
+            key={entity}
+            label={t(`settings.vertical.entity.${entity}`)}
+            count={archivePreview[entity]}
+          />
+        ))}
+      </div>
       {restoreAvailable && (
         <Panel tone="info" title={t('settings.vertical.switch.restore_title', { n: total(restoreCounts) })}>
           {t('settings.vertical.switch.restore_body')}
