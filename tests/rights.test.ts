@@ -35,14 +35,15 @@ test('a branch that a colleague has just opened is there at the next entry that 
 });
 
 test('a half-filled form outlasts the right to its page, which does not open again', async () => {
-  await open('/booking-codes');
-  await button('إنشاء أكواد بالجملة').click();
-  const count = dialog.getByLabel('العدد');
-  await count.fill('7');
-  await grant('booking_codes.view', false);
+  await grant('users.view', true);
+  await open('/users');
+  await button('إضافة مستخدم').click();
+  const name = dialog.getByLabel('الاسم');
+  await name.fill('منى');
+  await grant('users.view', false);
   await page.evaluate(() => dispatchEvent(new Event('focus')));
-  await page.getByRole('link', { name: 'أكواد الحجز', includeHidden: true }).waitFor({ state: 'detached' });
-  expect(await count.inputValue()).toBe('7');
+  await page.getByRole('link', { name: 'المستخدمين', includeHidden: true }).waitFor({ state: 'detached' });
+  expect(await name.inputValue()).toBe('منى');
 
   await button('إلغاء').click();
   await page.getByRole('link', { name: 'الطلاب' }).click();
