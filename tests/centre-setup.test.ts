@@ -317,7 +317,7 @@ async function considerCancelling() {
 async function nameTier() {
   await owner.goTo('العضويات');
   await owner.press('شريحة جديدة');
-  await owner.dialog.getByPlaceholder('ذهبي').fill('المتفوقين');
+  await owner.dialog.getByPlaceholder('Gold').fill('المتفوقين');
   await owner.submit('حفظ');
   await owner.sees('المتفوقين');
 }

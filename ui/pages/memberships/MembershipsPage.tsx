@@ -22,7 +22,6 @@ import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { TierForm } from './TierForm.tsx';
 import { TierRow } from './TierRow.tsx';
-import { tierName } from './tier-look.tsx';
 
 const REVENUE_SPAN_MS = 30 * DAY_MS;
 
@@ -37,7 +36,7 @@ async function loadOverview(includeArchived: boolean) {
 }
 
 export default function MembershipsPage() {
-  const { t, language } = useLanguage();
+  const { t } = useLanguage();
   const [showArchived, setShowArchived] = useState(false);
   const [edited, setEdited] = useState<MembershipTier | 'new'>();
   const overview = useOperation(() => loadOverview(showArchived), [showArchived], {
@@ -49,8 +48,8 @@ export default function MembershipsPage() {
   const outcome = { failed: 'memberships.errors.save_failed', after: overview.reload } as const;
   const archive = useDelete({
     remove: ({ id }: MembershipTier) => api.memberships.archiveTier(id),
-    question: tier => ({
-      title: t('memberships.confirm.archive', { name: tierName(tier, language) }),
+    question: ({ name }) => ({
+      title: t('memberships.confirm.archive', { name }),
       confirmText: t('common.archive'),
     }),
     done: 'memberships.toast.archived',

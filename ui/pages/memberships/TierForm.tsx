@@ -45,14 +45,8 @@ export function TierForm({ tier, nextRank, onSaved, onClose }: TierFormProps) {
   const initial: Values = tier ?? { ...EMPTY_TIER_FORM, rank: nextRank };
   const form = useForm({
     initial,
-    rules: ({ name, nameAr }) => ({
-      name: !name.trim() && !nameAr?.trim() && 'memberships.form.name_required',
-    }),
-    record: values => ({
-      ...values,
-      name: values.name.trim() ? values.name : (values.nameAr ?? ''),
-      rank: values.rank ?? 1,
-    }),
+    rules: ({ name }) => ({ name: !name.trim() && 'memberships.form.name_required' }),
+    record: values => ({ ...values, rank: values.rank ?? 1 }),
     together: [['entryMode', 'priceEgp', 'durationDays', 'autoMinSpendEgp', 'autoMinAttendance']],
     save: (record, changes) =>
       tier ? api.memberships.updateTier({ ...changes, id: tier.id }) : api.memberships.createTier(record),
