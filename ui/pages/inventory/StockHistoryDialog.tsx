@@ -1,9 +1,8 @@
 import type { Product } from '../../../db/schema/index.ts';
-import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { isolated } from '../../shell/display/format.ts';
 import { formatSystemDateTime } from '../../shell/display/instants.ts';
 import {
   cx,
@@ -18,19 +17,11 @@ import {
 } from '../../shell/kit/index.ts';
 import { productDisplayName } from './products.ts';
 
-/** A reason that the host stores. It isn't shown, since it only repeats the movement's type. */
-const OPENING_REASON = 'Opening stock';
-
 const COLUMNS = {
   'col.date': { kind: 'time', width: 200 },
   'col.actions': 'text',
   'stock_dialog.qty': 'number',
 } as const;
-
-const describeReason = (reason: string, t: Translate) =>
-  reason.replace(/^Void of sale (\w{8})$/, (_, sale) =>
-    t('inventory.movements_dialog.void_of_sale', { sale: isolated(sale) }),
-  );
 
 export function StockHistoryDialog({ product, onClose }: { product: Product; onClose: () => void }) {
   const { t, language } = useLanguage();
@@ -63,8 +54,10 @@ export function StockHistoryDialog({ product, onClose }: { product: Product; onC
                 'col.actions': (
                   <>
                     {t(`inventory.movements_dialog.type.${type}`)}
-                    {reason && reason !== OPENING_REASON && (
-                      <p className="hint whitespace-normal break-words">{describeReason(reason, t)}</p>
+                    {reason && (
+                      <p className="hint whitespace-normal break-words">
+                        <bdi>{reason}</bdi>
+                      </p>
                     )}
                   </>
                 ),

@@ -1,2 +1,1 @@
-export { productDisplayName } from './products.ts';
 export { StudentSalesTab } from './StudentSalesTab.tsx';

@@ -11,6 +11,7 @@ test('a tier is made, filled with students, archived and restored', async () => 
   await make.student({ fullName: 'منى عادل' });
   await open('/memberships');
   await button('شريحة جديدة').first().click();
+  await dialog.getByPlaceholder('ذهبي').fill('برونزي');
   await button('حفظ').click();
   await page.getByText('اسم الشريحة مطلوب.').waitFor();
   await dialog.getByPlaceholder('Gold').fill('Bronze');
@@ -18,7 +19,7 @@ test('a tier is made, filled with students, archived and restored', async () => 
   await button('حفظ').click();
   await page.getByText('خصم 15% على المنتجات').waitFor();
 
-  await button('Bronze').click();
+  await button('برونزي').click();
   await button('إضافة طلبة').click();
   await dialog.getByText('منى عادل').click();
   await dialog.getByRole('searchbox').fill('احمد');
@@ -30,12 +31,13 @@ test('a tier is made, filled with students, archived and restored', async () => 
   await button('رجوع للشرائح').click();
   await button('إجراءات').click();
   await page.getByRole('menuitem', { name: 'أرشفة' }).click();
+  await page.getByRole('alertdialog', { name: 'أرشفة الشريحة "Bronze"؟' }).waitFor();
   await button('أرشفة').click();
   await page.getByText('لسه مفيش شرائح').waitFor();
   await page.getByRole('switch').click();
   await button('إجراءات').click();
   await page.getByRole('menuitem').click();
-  await button('Bronze').waitFor();
+  await button('برونزي').waitFor();
 });
 
 test('a membership is sold at the desk, and its receipt is one page in either language', async () => {
@@ -52,7 +54,7 @@ test('a membership is sold at the desk, and its receipt is one page in either la
   await button('تخصيص شريحة').click();
   await dialog.getByLabel('المرجع').fill('R-17');
   await button('تسجيل البيع').click();
-  await page.getByText('600 جنيه · نقدي · R-17').waitFor();
+  await page.getByText('600 EGP · cash · R-17').waitFor();
   expect(await api.memberships.getStudentMembership(studentId)).toMatchObject({
     membership: { expiresAt: new Date('2027-03-20T23:59:59.999+02:00') },
   });

@@ -4,7 +4,6 @@ import type { api } from '../../../shell/data/api.ts';
 import { formatDateTime } from '../../../shell/display/instants.ts';
 import { Card, type Tone } from '../../../shell/kit/index.ts';
 import { TierChip } from '../tier-look.tsx';
-import { describeReason } from './history-reason.ts';
 
 type Entry = Awaited<ReturnType<typeof api.memberships.getStudentHistory>>[number];
 
@@ -51,7 +50,7 @@ function MembershipHistoryEntry({ action, createdAt, fromTier, toTier, reason }:
       </p>
       {reason && (
         <p className="hint wrap-anywhere">
-          <bdi>{describeReason(action, reason, t)}</bdi>
+          <bdi>{reason}</bdi>
         </p>
       )}
     </li>
