@@ -2,7 +2,6 @@ import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'luc
 import { type ReactNode, useState } from 'react';
 import type { CommissionEntry, CommissionPayment } from '../../../host/handlers/commissions.ts';
 import { useLanguage, useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
-import { isolated } from '../../shell/display/format.ts';
 import { Button, IconButton, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
 import { CommissionDetails } from './CommissionDetails.tsx';
 import { HandedOver } from './HandedOver.tsx';
@@ -116,7 +115,7 @@ function describeTerms(type: string, value: number, t: VerticalT) {
   // Marked as left-to-right: an Arabic page would show "%25".
   if (type === 'percent') return `${t('teachers.form.commission_type_percent')} \u2066(${value}%)\u2069`;
   if (type !== 'fixed_per_lesson') return type;
-  return `${t('teachers.form.commission_type_fixed')} ${isolated(`(${value} ${t('billing.currency_egp')})`)}`;
+  return `${t('teachers.form.commission_type_fixed')} \u2066(${value} EGP)\u2069`;
 }
 
 const Amount = ({ label, children }: { label: string; children: ReactNode }) => (

@@ -67,6 +67,6 @@ test('a failure replaces the page, which can be tried again', async () => {
 test('a teacher sees neither the pay of the others nor what they did', async () => {
   await host.signIn('teacher@alpha.test');
   await open('/');
-  await card('نمو التسجيل').getByText('مارس').waitFor();
+  await card('نمو التسجيل').getByText('Mar 26').waitFor();
   expect(await page.getByRole('main').innerText()).not.toMatch(/عمولات|النشاط الأخير/);
 });

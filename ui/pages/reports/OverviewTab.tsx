@@ -63,7 +63,7 @@ function BookingsCard({ bookings, attendance }: ReportOverview) {
       <ul className="grid gap-3">
         {BOOKING_ROWS.map(([status, variant]) => (
           <li key={status} className="flex items-center justify-between">
-            {t(status === 'total' ? 'reports.kpi.bookings_total' : `booking_requests.status.${status}`)}{' '}
+            {t(`reports.kpi.bookings_${status}`)}{' '}
             <StatusBadge variant={variant} className="num">
               {bookings[status]}
             </StatusBadge>

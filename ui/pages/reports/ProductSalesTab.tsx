@@ -7,13 +7,12 @@ import { sheetOf } from '../../shell/display/csv-text.ts';
 import { Card, FigureCard, FigureGrid, Table } from '../../shell/kit/index.ts';
 import { ExportButton } from '../../shell/layout/ExportButton.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { productDisplayName } from '../inventory/index.ts';
 import { EmptyCard } from './EmptyCard.tsx';
 
 const COLUMNS = { name: 'name', units: 'money', revenue: 'money' } as const;
 
 export function ProductSalesTab() {
-  const { t, language } = useLanguage();
+  const { t } = useLanguage();
   const { branchFilter: branchId } = useBranch();
   const sales = useOperation(() => api.inventory.salesSummary({ branchId }), [branchId]);
   const summary = sales.data;
@@ -27,7 +26,7 @@ export function ProductSalesTab() {
   };
   const products = summary.topProducts.map(product => ({
     id: product.productId,
-    name: productDisplayName({ name: product.productName, nameAr: product.productNameAr }, language),
+    name: product.productName || product.productNameAr || '—',
     units: product.unitsSold,
     revenue: product.revenue.toFixed(2),
   }));

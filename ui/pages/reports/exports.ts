@@ -49,8 +49,8 @@ const overviewRows = ({ totals, attendance, bookings }: ReportOverview, t: Verti
   [t('reports.kpi.attendance_sessions'), attendance.sessions],
   [t('reports.kpi.attendance_checkins'), attendance.checkins],
   [t('reports.kpi.bookings_total'), bookings.total],
-  [t('booking_requests.status.pending'), bookings.pending],
-  [t('booking_requests.status.approved'), bookings.approved],
-  [t('booking_requests.status.rejected'), bookings.rejected],
-  [t('booking_requests.status.cancelled'), bookings.cancelled],
+  [t('reports.kpi.bookings_pending'), bookings.pending],
+  [t('reports.kpi.bookings_approved'), bookings.approved],
+  [t('reports.kpi.bookings_rejected'), bookings.rejected],
+  [t('reports.kpi.bookings_cancelled'), bookings.cancelled],
 ];
