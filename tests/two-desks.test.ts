@@ -4,7 +4,7 @@ import { type TextKey, translate } from '../common/texts.ts';
 import { startScreens } from './support/centre.ts';
 import { controlsOf } from './support/controls.ts';
 
-const { ground, host, page, open, api, make, hostOf, button, choose } = await startScreens();
+const { ground, host, page, open, api, make, query, hostOf, dialog, button, choose } = await startScreens();
 const otherHost = await hostOf('owner@alpha.test');
 const desks = [
   { page, address: host.pageUrl },
@@ -140,4 +140,43 @@ test('what a colleague has deleted is told as gone, and leaves the page', async 
   await marks.fill('3');
   await toldGone();
   await marks.waitFor({ state: 'detached' });
+});
+
+test('on a groups page that is open since the morning, nothing is done by the hours and links of the morning', async () => {
+  await ground.pointAtStandIns();
+  const teacherId = (await make.teacher()).id;
+  const scheduleJson = { days: ['Tuesday' as const], start_time: '16:00', end_time: '17:00', location: null };
+  const group = await make.group({ name: 'كيمياء', teacherId, deliveryMode: 'hybrid', scheduleJson });
+  await make.enrolment({ groupId: group.id, studentId: (await make.student({ email: 'mona@a.test' })).id });
+  const card = page.getByRole('article').filter({ hasText: 'كيمياء' });
+  const field = (label: TextKey) => dialog.getByLabel(t(label), { exact: true }).last();
+  await open('/groups');
+  await card.waitFor();
+
+  const later = { ...scheduleJson, start_time: '18:00', end_time: '19:00' };
+  const meeting = { meetingUrl: 'https://zoom.us/j/2', meetingId: '2', meetingPassword: 'new' };
+  await api.groups.update(group.id, { scheduleJson: later, ...meeting });
+  await choose(card, t('common.edit'));
+  await field('groups.form.location_label').fill('معمل');
+  await field('groups.form.lead_time_override_label').fill('45');
+  await button(t('common.save')).click();
+  const changed = { scheduleJson: { ...later, location: 'معمل' }, ...meeting, leadTimeOverrideMinutes: 45 };
+  await expect.poll(() => api.groups.get(group.id)).toMatchObject(changed);
+
+  await api.groups.update(group.id, { meetingUrl: 'https://zoom.us/j/3' });
+  await choose(card, t('groups.card.send_link_now'));
+  await button(t('common.send')).click();
+  await expect.poll(() => ground.mail.messages.at(-1)?.text).toContain('https://zoom.us/j/3');
+
+  await make.group({ name: 'أحياء', teacherId, scheduleJson: { ...later, days: ['Friday'] } });
+  await choose(card, t('common.edit'));
+  await dialog.getByRole('button', { name: t('common.days_short.friday') }).click();
+  await button(t('common.save')).click();
+  await page.getByText(t('groups.conflicts.schedule_detected')).waitFor();
+  await button(t('common.cancel')).click();
+
+  await query('delete from groups');
+  await choose(card, t('groups.card.duplicate_menu'));
+  await page.getByText(t('errors.group_not_found')).waitFor();
+  await card.waitFor({ state: 'detached' });
 });

@@ -37,6 +37,7 @@ import { GroupGrid } from './GroupGrid.tsx';
 import { GroupTable } from './GroupTable.tsx';
 import { namesOf } from './searchable.ts';
 import { useSendLink } from './send-link.tsx';
+import { loadStored } from './stored.ts';
 import { subjectsApart } from './subjects-apart.ts';
 import { useGroupDeletion } from './useGroupDeletion.ts';
 
@@ -73,9 +74,14 @@ export default function GroupsPage() {
     pageSize: view.value === 'list' ? 15 : 9,
     sought: useSought(),
   });
+  const openForm = useAction(({ id }: Group, _asCopy?: boolean) => loadStored(id), {
+    failed: 'groups.toast.load_failed',
+    // Meanwhile, another dialog may have been opened.
+    after: (source, _, asCopy) => setDialog(open => open ?? { kind: 'form', source, asCopy }),
+  });
   const addStudent = (group: Group) => setDialog({ kind: 'student', group });
   useLinkedGroup(lists.busy ? undefined : groups, {
-    edit: source => setDialog({ kind: 'form', source }),
+    edit: openForm,
     // A toast's button leads here too, and must not replace a dialog that was opened meanwhile.
     enrol: group => isAdmin && !dialog && addStudent(group),
   });
@@ -102,8 +108,8 @@ export default function GroupsPage() {
   if (!lists.data) return <Pending operation={lists} />;
 
   const menuOf = (group: Group) => (
-    <Menu>
-      <MenuItem icon={Pencil} onSelect={() => setDialog({ kind: 'form', source: group })}>
+    <Menu busy={openForm.busyWith(group) || sendLink.busyWith(group)}>
+      <MenuItem icon={Pencil} onSelect={() => openForm(group)}>
         {t('common.edit')}
       </MenuItem>
       {group.deliveryMode !== 'offline' && (
@@ -114,7 +120,7 @@ export default function GroupsPage() {
       <MenuItem icon={PAGES.exams.icon} onSelect={() => setDialog({ kind: 'exams', group })}>
         {t('groups.card.exams_menu')}
       </MenuItem>
-      <MenuItem icon={Copy} onSelect={() => setDialog({ kind: 'form', source: group, asCopy: true })}>
+      <MenuItem icon={Copy} onSelect={() => openForm(group, true)}>
         {t('groups.card.duplicate_menu')}
       </MenuItem>
       {isAdmin && (

@@ -53,7 +53,7 @@ export function GroupFormDialog({
   });
 
   async function save(record: GroupRecord, changes: Partial<GroupRecord>) {
-    const others = groups.filter(({ id }) => id !== edited?.id);
+    const others = (await api.groups.list({ asShown: true })).filter(({ id }) => id !== edited?.id);
     const semester = [...semesters, source?.semester].find(term => term?.id === record.semesterId);
     const conflicts = detectScheduleConflicts({ ...record, semester }, others, edited);
     if (conflicts.length > 0) {
