@@ -1,9 +1,10 @@
 import { Clock, MapPin, Presentation, Undo2 } from 'lucide-react';
-import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
+import { isRunning } from '../../../common/group-state.ts';
+import { findOccurrences, type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useOperation } from '../../shell/data/operations.ts';
+import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Banner, Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
 import type { PickedLesson } from './LessonCalendar.tsx';
@@ -13,7 +14,7 @@ import { linesOn, useUndo } from './outcome.tsx';
 export type LessonDialog = 'cancel' | 'reschedule' | 'meeting';
 
 interface ActionsProps extends LessonChangeProps {
-  onOpen: (dialog: LessonDialog) => void;
+  onOpen: (dialog: LessonDialog, occurrence: Occurrence) => void;
 }
 
 export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps) {
@@ -92,14 +93,29 @@ function Actions({ occurrence, onOpen, onChanged, onClose }: ActionsProps) {
   const t = useVerticalT();
   const { status, override, deliveryMode } = occurrence;
   const undo = useUndo(occurrence, { close: onClose, after: onChanged });
+  const change = useAction(
+    async (_dialog: LessonDialog) => {
+      const stored = await loadLesson(occurrence);
+      if (stored) return stored;
+      onClose();
+      onChanged();
+      return refuse('schedule.err_no_lesson');
+    },
+    { failed: 'schedule.err_load', after: (stored, dialog) => onOpen(dialog, stored) },
+  );
   return (
     <div className="mt-1 grid gap-1.5 empty:hidden">
       {status === 'scheduled' && (
         <>
-          <Button size="sm" variant="danger-quiet" onClick={() => onOpen('cancel')}>
+          <Button
+            size="sm"
+            variant="danger-quiet"
+            busy={change.busyWith('cancel')}
+            onClick={() => change('cancel')}
+          >
             {t('schedule.actions.cancel')}
           </Button>
-          <Button size="sm" onClick={() => onOpen('reschedule')}>
+          <Button size="sm" busy={change.busyWith('reschedule')} onClick={() => change('reschedule')}>
             {t('schedule.actions.reschedule')}
           </Button>
         </>
@@ -110,10 +126,18 @@ function Actions({ occurrence, onOpen, onChanged, onClose }: ActionsProps) {
         </Button>
       )}
       {deliveryMode !== 'offline' && status !== 'cancelled' && (
-        <Button size="sm" onClick={() => onOpen('meeting')}>
+        <Button size="sm" onClick={() => onOpen('meeting', occurrence)}>
           {t(`schedule.actions.${override?.meetingUrlOverride ? 'edit' : 'set'}_meeting_override`)}
         </Button>
       )}
     </div>
   );
+}
+
+/** The lesson as its group has it now, since the page may be hours old. Undefined if the group no longer has it. */
+async function loadLesson({ groupId, originalDate: day, originalStartTime, override }: Occurrence) {
+  const group = await api.groups.get(groupId);
+  if (!group || !isRunning(group)) return undefined;
+  const lessons = findOccurrences(day, day, [group], override ? [override] : []);
+  return lessons.find(lesson => lesson.originalStartTime === originalStartTime);
 }

@@ -95,7 +95,14 @@ export default function SchedulePage() {
 
       {picked && Dialog && <Dialog occurrence={picked.occurrence} {...ending} />}
       {picked && !Dialog && (
-        <LessonPopover {...picked} {...ending} onOpen={dialog => setPicked({ ...picked, dialog })} />
+        <LessonPopover
+          {...picked}
+          {...ending}
+          // Not if the popover was closed while the lesson was being loaded.
+          onOpen={(dialog, occurrence) =>
+            setPicked(now => (now === picked ? { ...picked, dialog, occurrence } : now))
+          }
+        />
       )}
     </>
   );

@@ -304,6 +304,21 @@ test('a lesson that is cancelled while its hours change shows so at the new ones
   expect(await lessonsOn('2026-03-10').innerText()).toContain('18:00');
 });
 
+test('a lesson that its group no longer has is not cancelled, and the calendar shows the one that it has', async () => {
+  const { id } = await make.group();
+  await open('/schedule');
+  await lessonsOn('2026-03-10').click();
+  const scheduleJson = { days: WEEKDAYS, start_time: '18:00', end_time: '19:30', location: null };
+  await api.groups.update(id, { scheduleJson });
+  await press('إلغاء الحصة');
+  await page.getByText('مابقاش عندها حصة في الميعاد ده').waitFor();
+  await lessonsOn('2026-03-10').getByText('18:00').click();
+
+  await api.groups.update(id, { scheduleJson: { ...scheduleJson, end_time: '20:00' } });
+  await press('تأجيل');
+  expect(await dialog.getByLabel('النهاية الجديدة').inputValue()).toBe('20:00');
+});
+
 test('no lesson shows before its changes are known, and both come back with the connection', async () => {
   const { id: groupId } = await make.group();
   await api.lessons.cancel({ groupId, originalDate: '2026-03-10', originalStartTime: '16:00' });
