@@ -15,12 +15,12 @@ test('the log is paged, narrowed, and told in the reader’s language and the ce
   );
   await open('/activity');
   await expect.poll(() => entries.count()).toBe(30); // includes the owner's sign-in
-  await page.getByRole('main').getByRole('button', { name: 'التسجيلات' }).click();
+  await page.getByRole('main').getByRole('button', { name: 'الحجوزات' }).click();
   await expect.poll(() => entries.count()).toBe(29);
-  await page.getByRole('main').getByRole('searchbox').fill('تسجيل من طالب 29');
+  await page.getByRole('main').getByRole('searchbox').fill('حجز من طالب 29');
   await expect
     .poll(() => entries.allInnerTexts())
-    .toEqual([expect.stringContaining('قبل طلب تسجيل من طالب 29')]);
+    .toEqual([expect.stringContaining('قبل طلب حجز من طالب 29')]);
 
   await page.getByRole('button', { name: 'التالي' }).click();
   await page.getByText('مفيش نشاط مطابق').waitFor();

@@ -2,7 +2,7 @@ import { Archive, ClipboardCheck, Play, RotateCw } from 'lucide-react';
 import { useReducer, useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { attendPageUrl } from '../../shell/display/links.ts';
@@ -144,7 +144,7 @@ export default function AttendancePage() {
 }
 
 function SelfCheckinLink({ url }: { url: string }) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   return (
     <Card>
       <div className="flex items-center gap-4">

@@ -1,7 +1,7 @@
 import { Archive, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useAction } from '../../shell/data/operations.ts';
@@ -138,7 +138,7 @@ function SessionListItem({
   onSelect,
   onChanged,
 }: SessionListItemProps) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const [outcome, setOutcome] = useState<'archived' | 'deleted'>();
   const goAs = (how: typeof outcome) => () => {
     setOutcome(how);

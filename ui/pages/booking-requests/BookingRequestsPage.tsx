@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -54,7 +54,7 @@ async function readDecision(request: ListedRequest): Promise<ListedRequest> {
 }
 
 export default function BookingRequestsPage() {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
   const [rejectedId, setRejectedId] = useState<string>();
   const [paidId, setPaidId] = useState<string>();

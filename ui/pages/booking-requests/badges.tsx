@@ -1,5 +1,5 @@
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
-import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { StatusBadge } from '../../shell/kit/index.ts';
 import { methodOf, paymentStatusOf } from './payment.ts';
 
@@ -25,7 +25,7 @@ export function RequestStatusBadge({ status }: Pick<ListedRequest, 'status'>) {
 
 /** Method and status come from outside, and may be unknown. */
 export function PaymentBadge({ request }: { request: ListedRequest }) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const method = METHODS.find(known => known === methodOf(request));
   const [status, tone] =
     PAYMENT_STATES.find(([known]) => known === paymentStatusOf(request)) ?? PAYMENT_STATES[0];

@@ -2,7 +2,7 @@ import { Building2, Plus, Star } from 'lucide-react';
 import { useState } from 'react';
 import type { Branch } from '../../../db/schema/branches.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
-import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Button, Card, cx, EmptyState, StatusBadge, Table } from '../../shell/kit/index.ts';
@@ -23,7 +23,7 @@ const inOrder = (a: Branch, b: Branch) =>
   a.name.localeCompare(b.name);
 
 export function BranchesTab() {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const context = useBranch();
   const [edited, setEdited] = useState<Branch | 'new'>();
   const branches = useOperation(() => api.branches.list({ includeArchived: true }), []);

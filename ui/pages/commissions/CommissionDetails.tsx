@@ -1,6 +1,6 @@
 import type { CommissionWarning } from '../../../db/schema/index.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
-import { useLanguage, useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
+import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { formatDate } from '../../shell/display/instants.ts';
 import { Banner, Table } from '../../shell/kit/index.ts';
 import { CommissionHistory } from './CommissionHistory.tsx';
@@ -15,8 +15,7 @@ const COLUMNS = {
 } as const;
 
 export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
-  const t = useVerticalT();
-  const { language } = useLanguage();
+  const { language, t } = useLanguage();
   const money = useReportMoney();
   const { warnings, lineItems, paidAt } = entry;
   return (
@@ -64,7 +63,7 @@ export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
   );
 }
 
-function describeWarning(warning: CommissionWarning, t: VerticalT) {
+function describeWarning(warning: CommissionWarning, t: Translate) {
   const { message, groupName = '', month = '' }: Record<string, string> = warning;
   if (message !== 'no_monthly_fee') return `${message} (${groupName})`;
   return t('reports.commissions.warn_no_fee', { group: groupName || '—', month });

@@ -1,7 +1,7 @@
 import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { CommissionEntry, CommissionPayment } from '../../../host/handlers/commissions.ts';
-import { useLanguage, useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
+import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { Button, IconButton, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
 import { CommissionDetails } from './CommissionDetails.tsx';
 import { HandedOver } from './HandedOver.tsx';
@@ -90,7 +90,7 @@ export function CommissionEntryCard({ entry, payment, actions, isOpen, onToggle 
 }
 
 function Earner({ teacherName, warnings, commissionType, commissionValue }: CommissionEntry) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   return (
     <div className="min-w-52 flex-1">
       <div className="flex items-center gap-2">
@@ -111,7 +111,7 @@ function Earner({ teacherName, warnings, commissionType, commissionValue }: Comm
 }
 
 /** Such as "% of group revenue (25%)". */
-function describeTerms(type: string, value: number, t: VerticalT) {
+function describeTerms(type: string, value: number, t: Translate) {
   // Marked as left-to-right: an Arabic page would show "%25".
   if (type === 'percent') return `${t('teachers.form.commission_type_percent')} \u2066(${value}%)\u2069`;
   if (type !== 'fixed_per_lesson') return type;

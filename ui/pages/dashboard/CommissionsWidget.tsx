@@ -1,6 +1,6 @@
 import { CircleCheck, type LucideIcon, UsersRound, Wallet } from 'lucide-react';
 import { useState } from 'react';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -36,7 +36,7 @@ export function CommissionsWidgetGate() {
 }
 
 function CommissionsWidget() {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const [span, setSpan] = useState<Span>('month');
   const semesters = useOperation(api.semesters.list, [], { silent: true });
   const { start, end } = commissionWindowRange(span, semesters.data ?? []);

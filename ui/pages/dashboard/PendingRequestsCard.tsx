@@ -2,7 +2,7 @@ import { CircleCheck } from 'lucide-react';
 import { Link } from 'react-router-dom';
 import { isTextKey } from '../../../common/texts.ts';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
-import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Card, StatusBadge } from '../../shell/kit/index.ts';
 import { MoreLink } from './MoreLink.tsx';
 import { NothingYet } from './NothingYet.tsx';
@@ -10,7 +10,7 @@ import { NothingYet } from './NothingYet.tsx';
 type Request = DashboardSummary['pendingRequests'][number];
 
 export function PendingRequestsCard({ requests, total }: { requests: Request[]; total: number }) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   return (
     <Card
       flush

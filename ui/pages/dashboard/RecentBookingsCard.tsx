@@ -1,12 +1,12 @@
 import { BookmarkCheck } from 'lucide-react';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Card } from '../../shell/kit/index.ts';
 import { MoreLink } from './MoreLink.tsx';
 import { NothingYet } from './NothingYet.tsx';
 
 export function RecentBookingsCard({ recentBookings }: Pick<DashboardSummary, 'recentBookings'>) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   return (
     <Card
       flush

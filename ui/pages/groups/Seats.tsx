@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 import { hasSeat } from '../../../common/group-state.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
-import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { cx, FillBar, Ltr } from '../../shell/kit/index.ts';
 
 type Seated = Pick<GroupWithRelations, 'capacity' | 'occupancyCount'>;
@@ -10,7 +10,7 @@ const isFull = ({ capacity, occupancyCount }: Seated) => !hasSeat(capacity, occu
 
 /** `worded` adds the text "Group full" to the warning, where there is room for it. */
 export function Seats({ group, worded }: { group: Seated; worded?: boolean }) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const full = isFull(group);
   return (
     <span className={cx('relative inline-flex min-w-0 items-center gap-1.5', full && 'text-danger-ink')}>

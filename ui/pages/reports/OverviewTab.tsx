@@ -1,6 +1,6 @@
 import { BookmarkCheck, BookOpen, ChartLine, GraduationCap, Presentation, UsersRound } from 'lucide-react';
 import type { ReportOverview } from '../../../host/handlers/reports.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { Card, EmptyState, FigureCard, FigureGrid, StatusBadge, TrendChart } from '../../shell/kit/index.ts';
 
 const BOOKING_ROWS = [
@@ -57,7 +57,7 @@ export function OverviewTab({ overview }: { overview: ReportOverview }) {
 }
 
 function BookingsCard({ bookings, attendance }: ReportOverview) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   return (
     <Card title={t('reports.charts.bookings_title')} description={t('reports.charts.bookings_subtitle')}>
       <ul className="grid gap-3">

@@ -2,7 +2,7 @@ import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import type { Misled } from '../../../host/lib/lessons/expectations.ts';
 import type { SendResult } from '../../../host/lib/notifications/notice.ts';
-import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
+import { type Translate, useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
@@ -13,7 +13,7 @@ import { useConfirm } from '../../shell/kit/index.ts';
 type ToCall = Awaited<ReturnType<typeof api.lessons.listMisled>>;
 
 /** Says what misled families were told last. Families that were told the same share a line. */
-export function linesOn({ misled, students }: ToCall, t: VerticalT) {
+export function linesOn({ misled, students }: ToCall, t: Translate) {
   const alike = Map.groupBy(misled, ({ told }) => JSON.stringify(told));
   return [...alike.values()].map(families => {
     const names = listStudents(
@@ -33,7 +33,7 @@ export function linesOn({ misled, students }: ToCall, t: VerticalT) {
 
 /** Shows who was told of a lesson's change. That takes half a minute, so the change's dialog has closed by then. */
 export function useTellOutcome(occurrence: Occurrence) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const nameMisled = useNameMisled(occurrence);
   const group = isolated(occurrence.groupName);
 
@@ -113,7 +113,7 @@ function findMisled(occurrence: Occurrence): Promise<ToCall | undefined> {
 
 /** Shows a dialog with the families to call, unless there are none. */
 function useNameMisled(occurrence: Occurrence) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const confirm = useConfirm();
 
   function describe(toCall?: ToCall) {

@@ -1,6 +1,6 @@
 import { Code, Globe, Link, type LucideIcon, Pen } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDrafts } from '../../shell/data/drafts.tsx';
@@ -17,7 +17,7 @@ const embedSnippet = (link: string) =>
   `<iframe src="${link}" width="100%" height="${EMBED_HEIGHT}" style="border:0;border-radius:12px" allow="clipboard-write"></iframe>`;
 
 export function PublicLinksCard() {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const { isAdmin } = useAuthz();
   return (
     <Card
@@ -31,7 +31,7 @@ export function PublicLinksCard() {
 }
 
 function PublicLinkSection({ canEdit }: { canEdit: boolean }) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const tenant = useOperation(loadTenant, []);
   const drafts = useDrafts();
   const [editing, setEditing] = useState(() => Boolean(drafts.keptAs(SLUG_DRAFT)));

@@ -4,7 +4,7 @@ import {
   WHATSAPP_SETTINGS_KEY,
   type WhatsAppSettings,
 } from '../../../common/centre-settings.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -43,7 +43,7 @@ const NO_RECORD = toCardRecord({});
 const load = () => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord);
 
 export function WhatsAppIntegrationCard() {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const record = useOperation(load, [], { silent: true });
   const { values, set, bind, bindChecked, ...form } = useForm({
     keptAs: 'whatsapp',

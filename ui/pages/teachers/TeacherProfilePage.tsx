@@ -2,7 +2,7 @@ import { Archive, ArrowLeft, Mail, Pencil, Percent, Phone, Send, Trash2 } from '
 import { useState } from 'react';
 import { useNavigate, useParams } from 'react-router-dom';
 import type { Teacher } from '../../../db/schema/index.ts';
-import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -71,7 +71,7 @@ function InviteButton({ teacher }: { teacher: Teacher }) {
 }
 
 function ProfileCard({ teacher }: { teacher: Teacher }) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const { seesPay } = useAuthz();
   const { active, commissionType, gender } = teacher;
   const value = Number(teacher.commission ?? 0);

@@ -1,7 +1,7 @@
 import { normalizeEmail } from '../../../common/email.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
-import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, type VerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { type Message, toastMessage, toNotice } from '../../shell/data/errors.ts';
@@ -62,7 +62,7 @@ export function useInvite({ id, email }: Pick<Teacher, 'id' | 'email'>) {
 
 /** Invites all active teachers without an account. This can take minutes, and the page stays usable. */
 export function useInviteAll() {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const confirm = useConfirm();
   const send = useAction(() => api.teachers.backfillDashboardAccess(INVITATION_LOCALE, true), {
     done({ invited, failed, alreadyExisted: existed, noEmail, results }) {

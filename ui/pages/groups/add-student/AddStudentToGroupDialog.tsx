@@ -4,7 +4,7 @@ import { todayUtc } from '../../../../common/day.ts';
 import type { Student } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { useBranch } from '../../../shell/contexts/branch.ts';
-import { useVerticalT } from '../../../shell/contexts/language.tsx';
+import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
 import { type NextStep, toastMessage } from '../../../shell/data/errors.ts';
@@ -48,7 +48,7 @@ export function AddStudentToGroupDialog({
   onAdded,
   onClose,
 }: AddStudentToGroupDialogProps) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const navigate = useNavigate();
   const { settings } = useCenterSettings();
   const { branchFilter } = useBranch();

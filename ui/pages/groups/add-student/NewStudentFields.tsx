@@ -1,7 +1,7 @@
 import { textOrNull } from '../../../../common/input.ts';
 import type { Gender } from '../../../../db/schema/index.ts';
 import type { StudentInput } from '../../../../host/handlers/students.ts';
-import { useVerticalT } from '../../../shell/contexts/language.tsx';
+import { useLanguage } from '../../../shell/contexts/language.tsx';
 import type { FormState } from '../../../shell/data/form.ts';
 import { Field, FieldRow, Input, SearchSelect, Select, Textarea } from '../../../shell/kit/index.ts';
 
@@ -28,7 +28,7 @@ interface NewStudentFieldsProps {
 }
 
 export function NewStudentFields({ fields: { bind }, grades }: NewStudentFieldsProps) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   return (
     <>
       <FieldRow>

@@ -1,5 +1,5 @@
 import { Blend, MapPin, Video } from 'lucide-react';
-import { useVerticalT } from '../../../shell/contexts/language.tsx';
+import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { MeetingFields, type MeetingFieldsProps } from './MeetingFields.tsx';
 import { entryOf } from './week.ts';
 
@@ -10,7 +10,7 @@ const MODES = [
 ] as const;
 
 export function DeliveryModeSection(props: MeetingFieldsProps) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const { form } = props;
   const { deliveryMode, days } = form.values;
   const lacksOnlineDay =

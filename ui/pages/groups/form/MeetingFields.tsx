@@ -1,5 +1,5 @@
 import { LEAD_TIME } from '../../../../common/centre-settings.ts';
-import { useVerticalT } from '../../../shell/contexts/language.tsx';
+import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { openInBrowser } from '../../../shell/data/browser.ts';
 import type { FormState } from '../../../shell/data/form.ts';
 import { useAction } from '../../../shell/data/operations.ts';
@@ -15,7 +15,7 @@ export interface MeetingFieldsProps {
 }
 
 export function MeetingFields({ form, getsMeeting }: MeetingFieldsProps) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const { values, bind, set } = form;
   const link = values.meetingUrl.trim();
   const test = useAction(openInBrowser);
@@ -91,7 +91,7 @@ export function MeetingFields({ form, getsMeeting }: MeetingFieldsProps) {
 
 /** Says whether the link comes in time for the next lesson's reminder. */
 function CutoffHint({ values }: { values: GroupValues }) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const minutes = minutesUntilNextLesson(values.days, groupTimes(values).startTime);
   if (minutes === undefined) return null;
   const lead = values.leadTimeOverrideMinutes ?? USUAL_LEAD_MINUTES;

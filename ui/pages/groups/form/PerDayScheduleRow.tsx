@@ -1,6 +1,6 @@
 import { weekdayKey } from '../../../../common/schedule.ts';
 import type { DeliveryMode, Weekday } from '../../../../db/schema/index.ts';
-import { useVerticalT } from '../../../shell/contexts/language.tsx';
+import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../../shell/data/form.ts';
 import { type Controls, endAlong, Input, LinkInput, Select, TimeInput } from '../../../shell/kit/index.ts';
 import type { DayEntry } from './week.ts';
@@ -25,7 +25,7 @@ export function PerDayScheduleRow({
   isMistaken,
   onChange,
 }: PerDayScheduleRowProps) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const { bind } = fieldsOver(entry, onChange, { controls, mistaken: isMistaken ? 'endTime' : undefined });
   const name = t(`groups.form.day_${weekdayKey(day)}`);
   return (

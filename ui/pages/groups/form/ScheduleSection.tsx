@@ -1,5 +1,5 @@
 import { WEEKDAYS } from '../../../../common/schedule.ts';
-import { useVerticalT } from '../../../shell/contexts/language.tsx';
+import { useLanguage } from '../../../shell/contexts/language.tsx';
 import type { FormState } from '../../../shell/data/form.ts';
 import { shortDayName } from '../../../shell/display/weekdays.ts';
 import { Button } from '../../../shell/kit/index.ts';
@@ -9,7 +9,7 @@ import type { GroupValues } from './values.ts';
 import { editDay, entryOf, toggleDay } from './week.ts';
 
 export function ScheduleSection({ form }: { form: FormState<GroupValues> }) {
-  const t = useVerticalT();
+  const { t } = useLanguage();
   const { values, set, controls, mistaken } = form;
   const { days, deliveryMode } = values;
   return (
