@@ -10,7 +10,6 @@ import { formatSystemDateTime } from '../../shell/display/instants.ts';
 import { CardGrid, Fact, Menu, MenuItem, RecordCard } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { methodName } from './method.ts';
 import { searchedText, useDeleteSession } from './sessions.ts';
 
 const TEXTS = {
@@ -71,7 +70,7 @@ function ArchivedSessionCard({ session, onChanged }: { session: SessionWithGroup
       </MenuItem>
     </Menu>
   );
-  const method = methodName(session.method, t) || '—';
+  const method = session.method || '—';
   const date = isolated(formatSystemDateTime(session.archivedAt));
   return (
     <RecordCard title={session.group?.name ?? '—'} menu={menu}>

@@ -2,7 +2,6 @@ import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Banner, Card, Ltr, StatusBadge } from '../../shell/kit/index.ts';
-import { methodName } from './method.ts';
 import { SessionCode } from './SessionCode.tsx';
 import { SessionStatus } from './SessionStatus.tsx';
 import { POLL_SECONDS, type RollCall } from './useRollCall.ts';
@@ -57,7 +56,7 @@ function LatestCheckins({ rollCall: { roster, checkins, loading, error } }: { ro
               <Ltr>{formatInstant(checkedInAt, 'HH:mm:ss')}</Ltr>
             </span>
             <StatusBadge variant={METHOD_TONES[method] ?? 'warning'} className="min-w-14 justify-center">
-              {methodName(method, t)}
+              {method}
             </StatusBadge>
           </li>
         ))}

@@ -7,7 +7,6 @@ import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { doorDisplayUrl } from '../../shell/display/links.ts';
 import { Button, Card, Ltr } from '../../shell/kit/index.ts';
-import { methodName } from './method.ts';
 
 interface SelectedSessionProps {
   session: SessionWithGroup;
@@ -43,7 +42,7 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
             {method !== 'manual' && (
               <span>{t('attendance.selected.rotation', { seconds: rotationSeconds })}</span>
             )}
-            <span>{t('attendance.selected.method', { method: methodName(method, t).toUpperCase() })}</span>
+            <span>{t('attendance.selected.method', { method: method.toUpperCase() })}</span>
           </p>
         </div>
         <div className="ms-auto flex flex-wrap justify-end gap-2">

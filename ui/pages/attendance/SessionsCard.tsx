@@ -19,7 +19,6 @@ import {
 } from '../../shell/kit/index.ts';
 import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
-import { methodName } from './method.ts';
 import { SessionStatus } from './SessionStatus.tsx';
 import { nameOf, searchedText, useDeleteSession } from './sessions.ts';
 import { POLL_SECONDS } from './useRollCall.ts';
@@ -186,7 +185,7 @@ function SessionListItem({
           ) : (
             <SessionStatus isOpen={session.status === 'open' && !isGone} />
           )}
-          <span>{methodName(session.method, t).toUpperCase()}</span>
+          <span>{session.method.toUpperCase()}</span>
           {hasCheckins && <span>{t('attendance.sessions.has_checkins')}</span>}
         </span>
       </button>

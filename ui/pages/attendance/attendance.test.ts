@@ -40,6 +40,7 @@ test('the roll of a full hybrid group is called by hand, closed, archived and re
   await page.getByRole('option', { name: 'كيمياء' }).click();
   await button('ابدأ').click();
   await page.getByText('تسجيل حضور يدوي').waitFor();
+  await page.getByText('الطريقة: MANUAL').waitFor();
   await page.getByPlaceholder('ابحث عن طالب...').and(page.locator(':focus')).waitFor();
 
   for (const name of ['سلمى', 'عمر', 'يوسف']) await row(name).getByRole('button', { name: 'حاضر' }).click();
@@ -111,7 +112,7 @@ test('on a slow line, check-ins from outside appear, and a late answer marks nob
 
   ground.database.delay(3200); // slower than the page polls
   await make.row(schema.attendanceCheckins, { sessionId, studentId: first, method: 'qr' });
-  await row('مريم').getByText('QR', { exact: true }).waitFor();
+  await row('مريم').getByText('qr', { exact: true }).waitFor();
   ground.database.delay(0);
 
   ground.database.pause();

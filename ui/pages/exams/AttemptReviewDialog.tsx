@@ -138,21 +138,12 @@ function MarkedAnswer({ question, answer }: AnswerProps) {
       <div className="grid min-w-0 gap-1">
         <QuestionText question={question} />
         <p className="text-ink-2 text-sm">
-          {t('exams.results.chosen')}: <AnswerText question={question} answer={answer} /> ·{' '}
-          {t('exams.results.correct')}: <AnswerText question={question} answer={question.correctAnswer} />
+          {t('exams.results.chosen')}: <MathText text={answer || '—'} /> · {t('exams.results.correct')}:{' '}
+          <MathText text={question.correctAnswer} />
         </p>
       </div>
     </section>
   );
-}
-
-/** True and false are stored as t and f. */
-function AnswerText({ question, answer }: AnswerProps) {
-  const { t } = useLanguage();
-  const letter = question.questionType === 'true_false' && answer.toLowerCase();
-  if (letter === 't') return t('exams.tf.true');
-  if (letter === 'f') return t('exams.tf.false');
-  return <MathText text={answer || '—'} />;
 }
 
 function EssayAnswer({ question, answer, children }: AnswerProps & { children: ReactNode }) {

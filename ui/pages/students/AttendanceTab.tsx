@@ -4,7 +4,6 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Card, EmptyState, Table } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
-import { methodName } from '../attendance/index.ts';
 
 const COLUMNS = {
   date: 'time',
@@ -32,7 +31,7 @@ export function AttendanceTab({ profile: { attendance } }: { profile: StudentPro
           date: formatInstant(checkedInAt, 'MMM dd, yyyy HH:mm'),
           subject: subjectName,
           group: groupName,
-          method: methodName(method, t),
+          method,
         })}
       />
       {attendance.length >= CHECKINS_SHOWN && (
