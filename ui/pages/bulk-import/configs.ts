@@ -92,15 +92,13 @@ function choice(choices: readonly string[], valueMap: Record<string, string>, fa
   };
 }
 
+const noPhone = new Set(['0', ...words.noPhone.map(fold)]);
+
 const phone: ColumnRules = {
   isPhone: true,
   ifMissing: 'bulk_import.no_phones',
   // Spreadsheets treat phones as numbers: they drop the leading zero, and show an empty result of a formula as 0.
-  // "لا يوجد" is no number either.
-  normalize: value =>
-    latinDigits(value)
-      .replace(/^1[0125]\d{8}$/, '0$&')
-      .replace(/^(0|\D+)$/, ''),
+  normalize: value => (noPhone.has(fold(value)) ? '' : latinDigits(value).replace(/^1[0125]\d{8}$/, '0$&')),
   validate: check(value => PHONE_RE.test(value), 'bulk_import.check.phone'),
 };
 

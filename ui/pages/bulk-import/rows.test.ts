@@ -86,13 +86,17 @@ test.for([
 
 test('cells are put into the words of the host, and each column names at most one fault', async () => {
   expect(
-    await parse('name,title,النوع,commission\nهالة,dr.,أنثى,40\n,Sir,x,101', teachersImportConfig),
+    await parse(
+      'name,title,phone,النوع,commission\nهالة,dr.,مفيش,أنثى,40\n,Sir,فيزياء,x,101',
+      teachersImportConfig,
+    ),
   ).toMatchObject([
-    { values: { title: 'dr.', gender: 'female' }, errors: [] },
+    { values: { title: 'dr.', phone: '', gender: 'female' }, errors: [] },
     {
       errors: [
         'Name is required',
         'Title: must be one of (Dr., Prof., Mr., Ms.)',
+        'Invalid phone format',
         "Must be 'male' or 'female' (or Arabic equivalents)",
         'Must be a number between 0 and 100',
       ],
