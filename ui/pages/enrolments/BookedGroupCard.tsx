@@ -1,23 +1,21 @@
 import { Clock, Eye, Pencil } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router-dom';
-import { isRunning } from '../../../common/group-state.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { isolated } from '../../shell/display/format.ts';
-import { Button, Fact, Menu, MenuItem, RecordCard } from '../../shell/kit/index.ts';
+import { Button, Fact, Menu, MenuItem, RecordCard, StatusBadge } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
-import { GroupBadge } from '../groups/index.ts';
 
 interface BookedGroupCardProps {
   group: GroupWithRelations;
   menu: ReactNode;
   onOpen: () => void;
-  /** The `Roster` of a running group. */
-  children?: ReactNode;
+  /** Missing in the archive. */
+  roster?: ReactNode;
 }
 
-export function BookedGroupCard({ group, menu, onOpen, children }: BookedGroupCardProps) {
+export function BookedGroupCard({ group, menu, onOpen, roster }: BookedGroupCardProps) {
   const t = useVerticalT();
   const { start_time: start, end_time: end } = group.scheduleJson ?? {};
   const times = start && end ? isolated(`${start}-${end}`) : t('bookings.no_schedule_dash');
@@ -32,17 +30,24 @@ export function BookedGroupCard({ group, menu, onOpen, children }: BookedGroupCa
         </Button>
       }
     >
-      <Fact icon={PAGES.teachers.icon} end={<GroupBadge group={group} />}>
+      <Fact
+        icon={PAGES.teachers.icon}
+        end={
+          <StatusBadge variant={roster ? 'success' : undefined}>
+            {t(roster ? 'bookings.active_label' : 'bookings.archived_label')}
+          </StatusBadge>
+        }
+      >
         {group.teacher?.name ?? '—'}
       </Fact>
-      {isRunning(group) ? (
+      {roster ? (
         <Fact icon={Clock}>{t('bookings.schedule_label', { value: times })}</Fact>
       ) : (
         <Fact icon={PAGES.students.icon}>
           {t('bookings.students_enrolled', { count: group.occupancyCount })}
         </Fact>
       )}
-      {children}
+      {roster}
     </RecordCard>
   );
 }

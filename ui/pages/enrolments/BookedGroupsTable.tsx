@@ -2,8 +2,8 @@ import { Eye } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { Button, Table } from '../../shell/kit/index.ts';
-import { GroupBadge, Seats, useGroupHead } from '../groups/index.ts';
+import { Button, StatusBadge, Table } from '../../shell/kit/index.ts';
+import { Seats, useGroupHead } from '../groups/index.ts';
 
 interface BookedGroupsTableProps {
   groups: GroupWithRelations[];
@@ -32,7 +32,7 @@ export function BookedGroupsTable({ groups, menuOf, onOpen }: BookedGroupsTableP
         subject: group.subject?.name,
         teacher: group.teacher?.name,
         capacity: <Seats group={group} />,
-        status: <GroupBadge group={group} />,
+        status: <StatusBadge variant="success">{t('bookings.active_label')}</StatusBadge>,
         actions: (
           <div className="flex items-center gap-1">
             <Button variant="ghost" size="sm" icon={Eye} onClick={() => onOpen(group)}>

@@ -122,9 +122,15 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
       ) : (
         <CardGrid>
           {list.paged.map(group => (
-            <BookedGroupCard key={group.id} group={group} menu={menuOf(group)} onOpen={() => onOpen(group)}>
-              <Roster group={group} students={rosterOf(group.id)} onViewAll={() => setViewed(group)} />
-            </BookedGroupCard>
+            <BookedGroupCard
+              key={group.id}
+              group={group}
+              menu={menuOf(group)}
+              onOpen={() => onOpen(group)}
+              roster={
+                <Roster group={group} students={rosterOf(group.id)} onViewAll={() => setViewed(group)} />
+              }
+            />
           ))}
         </CardGrid>
       )}

@@ -2,8 +2,7 @@ import { UserPlus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { Button, CardGrid } from '../../shell/kit/index.ts';
-import { GroupBadge } from './GroupBadge.tsx';
+import { Button, CardGrid, StatusBadge } from '../../shell/kit/index.ts';
 import { GroupCard } from './GroupCard.tsx';
 import { Seats, SeatsBar } from './Seats.tsx';
 
@@ -29,9 +28,9 @@ export function GroupGrid({ groups, menuOf, onAddStudent }: GroupGridProps) {
               <p className="flex items-center gap-1.5">
                 <span className="muted">{t('groups.card.capacity')}</span>
                 <Seats group={group} worded />
-                <span className="ms-auto">
-                  <GroupBadge group={group} open="common.active" />
-                </span>
+                <StatusBadge variant="success" className="ms-auto">
+                  {t('common.active')}
+                </StatusBadge>
               </p>
               <SeatsBar group={group} />
             </>

@@ -3,8 +3,7 @@ import { type ScheduledGroup, weeklyHours } from '../../../common/schedule.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
-import { Ltr, Table } from '../../shell/kit/index.ts';
-import { GroupBadge } from './GroupBadge.tsx';
+import { Ltr, StatusBadge, Table } from '../../shell/kit/index.ts';
 import { Seats } from './Seats.tsx';
 import { useGroupHead } from './useGroupHead.ts';
 
@@ -24,6 +23,7 @@ const COLUMNS = {
 } as const;
 
 export function GroupTable({ groups, menuOf }: GroupTableProps) {
+  const { t } = useLanguage();
   return (
     <Table
       columns={COLUMNS}
@@ -44,7 +44,7 @@ export function GroupTable({ groups, menuOf }: GroupTableProps) {
         teacher: group.teacher?.name,
         schedule: <Schedule group={group} />,
         capacity: <Seats group={group} />,
-        status: <GroupBadge group={group} open="common.active" />,
+        status: <StatusBadge variant="success">{t('common.active')}</StatusBadge>,
         actions: menuOf(group),
       })}
     />

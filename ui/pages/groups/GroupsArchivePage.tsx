@@ -3,10 +3,9 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Button, CardGrid } from '../../shell/kit/index.ts';
+import { Button, CardGrid, StatusBadge } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { GroupBadge } from './GroupBadge.tsx';
 import { GroupCard } from './GroupCard.tsx';
 import { useRestoreGroup } from './restore.tsx';
 import { namesOf } from './searchable.ts';
@@ -47,7 +46,7 @@ export default function GroupsArchivePage() {
             noSchedule={t('archive.groups.no_schedule')}
             footer={
               <p>
-                <GroupBadge group={group} archived="archive.groups.inactive_badge" />
+                <StatusBadge>{t('archive.groups.inactive_badge')}</StatusBadge>
               </p>
             }
             actions={

@@ -31,7 +31,7 @@ test('a group is formed once its hour is free, and copied to another day', async
   const filled = await make.group({ name: 'كيمياء', ...taught, capacity: 1, status: 'inactive' });
   await make.enrolment({ groupId: filled.id });
   await open('/groups');
-  await card('كيمياء').getByText('مكتملة', { exact: true }).waitFor();
+  await card('كيمياء').getByText('نشط', { exact: true }).waitFor();
   await fillForm(semester, subject, teacher);
   await press('الأحد');
   await press('إضافة المجموعة');

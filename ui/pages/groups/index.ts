@@ -1,4 +1,3 @@
-export { GroupBadge } from './GroupBadge.tsx';
 export { GroupFilters, useGroupFilters } from './GroupFilters.tsx';
 export { useRestoreGroup } from './restore.tsx';
 export { Seats, SeatsBar } from './Seats.tsx';

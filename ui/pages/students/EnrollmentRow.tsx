@@ -6,7 +6,6 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatDay } from '../../shell/display/instants.ts';
 import { Button, CopyButton, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
-import { GroupBadge } from '../groups/index.ts';
 
 export type ProfileEnrolment = StudentProfile['subjects'][number]['enrollments'][number];
 
@@ -33,7 +32,11 @@ export function EnrollmentRow({
         <p className="flex min-w-0 items-center gap-2 font-medium">
           <PAGES.groups.icon className="faint" />
           <bdi className="lines">{group.name}</bdi>
-          {groupState(group) !== 'open' && <GroupBadge group={group} />}
+          {group.status === 'inactive' && (
+            <StatusBadge>
+              {t(groupState(group) === 'full' ? 'student_profile.group_full' : 'bookings.archived_label')}
+            </StatusBadge>
+          )}
         </p>
         <p className="muted flex flex-wrap items-center gap-x-4 gap-y-1 text-sm">
           {teacher && (
