@@ -96,7 +96,10 @@ export function AddStudentToGroupDialog({
   );
   const form = useForm({
     initial: NO_STUDENT,
-    rules: values => studentFaults(values, settings, t),
+    rules: values => ({
+      ...studentFaults(values, settings, t),
+      fullName: !values.fullName.trim() && 'groups.add_student.name_required',
+    }),
     record: toStudentInput,
     async save(record, _, values) {
       if (registered.current?.values !== values) {
