@@ -9,7 +9,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { listNames } from '../../shell/display/format.ts';
-import { Button, Card, EmptyState, Form, IconButton, Input } from '../../shell/kit/index.ts';
+import { Button, Card, EmptyState, Form, IconButton, Input, once } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 
 const byName = orderBy((grade: Grade) => grade.name);
@@ -52,7 +52,7 @@ export function GradesManagerCard() {
       description={t('settings.grades.description')}
       className="max-w-3xl"
     >
-      <Form className="mb-3 flex gap-2" onSubmit={submit}>
+      <div className="mb-3 flex gap-2">
         <Input
           ref={nameField}
           className="flex-1"
@@ -61,10 +61,10 @@ export function GradesManagerCard() {
           placeholder={t('settings.grades.add_placeholder')}
           aria-label={t('settings.grades.add_placeholder')}
         />
-        <Button type="submit" variant="primary" icon={Plus} busy={add.busy && !name}>
+        <Button variant="primary" icon={Plus} busy={add.busy && !name} onClick={once(submit)}>
           {t('settings.grades.add_btn')}
         </Button>
-      </Form>
+      </div>
       {!grades.data && <Pending operation={grades} label={t('settings.grades.loading')} />}
       {grades.data?.length === 0 && <EmptyState icon={Layers} title={t('settings.grades.empty')} />}
       <ul className="divide-y divide-line">

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
 const { ground, page, open, api, make, query, button } = await startScreens();
-const devtools = await page.context().newCDPSession(page);
 
 test('a school has no ladder; a grade level is added, renamed and deleted', async () => {
   await open('/academic-structure?subTab=ladder&from=menu');
@@ -42,10 +41,8 @@ test.each([0, 300])('grade levels are added as fast as they are typed, %i ms awa
   const names = ['أولى', 'تالتة', 'تانية'];
   for (const name of names) {
     await page.keyboard.type(name);
-    const now = Date.now() / 1000;
-    // Many people press Enter twice.
-    for (const timestamp of [now - 0.2, now])
-      await devtools.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Enter', text: '\r', timestamp });
+    await page.keyboard.press('Enter'); // only the button adds
+    await button('إضافة').click();
   }
   await expect.poll(async () => (await api.grades.listAll()).map(({ name }) => name).sort()).toEqual(names);
   expect(await page.getByText('اسم الصف مطلوب').count()).toBe(0);

@@ -9,7 +9,6 @@ import { useList } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
-  Card,
   CardGrid,
   Filters,
   MenuItem,
@@ -18,7 +17,6 @@ import {
   SearchField,
   StatusBadge,
 } from '../../shell/kit/index.ts';
-import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { SemesterCard } from './SemesterCard.tsx';
@@ -52,17 +50,14 @@ export default function SemestersPage({ embedded = false }: { embedded?: boolean
 
   if (!semesters.data) return <Pending operation={semesters} />;
 
-  const add = (
-    <Button variant="primary" icon={Plus} onClick={() => setEdited('new')}>
-      {t('semesters.add_btn')}
-    </Button>
-  );
   const actions = (
     <>
       <Button icon={Archive} onClick={() => navigate('/semesters/archive')}>
         {t('semesters.archived_btn')}
       </Button>
-      {add}
+      <Button variant="primary" icon={Plus} onClick={() => setEdited('new')}>
+        {t('semesters.add_btn')}
+      </Button>
     </>
   );
   return (
@@ -80,11 +75,6 @@ export default function SemestersPage({ embedded = false }: { embedded?: boolean
         <SearchField {...list.search} placeholder={t('semesters.search_placeholder')} />
         {embedded && <div className="ms-auto flex gap-2">{actions}</div>}
       </Filters>
-      {list.found.length === 0 && (
-        <Card>
-          <EmptyList list={list} icon={PAGES.semesters.icon} title={t('semesters.empty')} action={add} />
-        </Card>
-      )}
       <CardGrid>
         {list.paged.map(semester => (
           <SemesterCard
