@@ -238,9 +238,11 @@ async function announce(
   description: string,
 ) {
   const { override } = change;
+  // First, since an insert would wait for what the messages read.
+  const recorded = record(ctx, action, description, override);
   const notice = { override, result: finishBeforeEnd(sendNotices(change, payload)) };
   notices.add(notice);
-  await record(ctx, action, description, override);
+  await recorded;
   const notification = withoutWaiting ? { results: [], anySent: false } : await resultOf(notice);
   return { override, notification };
 }
