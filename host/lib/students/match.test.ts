@@ -87,15 +87,16 @@ test('a child is known by a phone in common and his name, and where letters leav
   });
 });
 
-test('the same first three names in the same grade leave a doubt, even without a phone in common', async () => {
+test('the same name in the same grade leaves a doubt from three names on, even without a phone in common', async () => {
   const [fathers, mothers] = ['01255500021', '01155500021'];
   const grade = 'تالتة ثانوي';
-  const stored = { fullName: 'عبد الرحمن نور الدين علي', phone: null, parentPhone: fathers, grade };
+  const stored = { fullName: 'عبد الرحمن نور الدين علي حسن', phone: null, parentPhone: fathers, grade };
   const { id } = await make.student(stored);
   const cases: [child: Partial<Student>, isInDoubt: boolean][] = [
     [{ parentPhone: mothers }, true],
     [{ parentPhone: null }, true],
-    [{ fullName: 'عبدالرحمن نورالدين على حسن', parentPhone: mothers, grade: 'تالته ثانوى' }, true],
+    [{ fullName: 'عبدالرحمن نورالدين على', parentPhone: mothers }, true],
+    [{ fullName: 'عبد الرحمن نور الدين علي سمير', parentPhone: mothers }, false],
     [{ fullName: 'عبد الرحمن نور الدين', parentPhone: mothers }, false],
     [{ fullName: 'عبد الرحمن نور الدين حسن', parentPhone: mothers }, false],
     [{ fullName: 'عبد الله نور الدين علي', parentPhone: mothers }, false],

@@ -88,7 +88,6 @@ const compared = <Child extends Identity>(child: Child) => ({
   name: fold(child.fullName ?? ''),
   /** Empty without a grade: in a whole centre, too many children have the same names. */
   threeNames: child.grade ? firstThreeNames(child.fullName ?? '') : '',
-  grade: fold(child.grade ?? ''),
   phones: [...new Set([child.phone, child.parentPhone].map(phone => normalizePhone(phone)))]
     .filter(phone => phone !== null)
     .sort(),
@@ -103,7 +102,10 @@ function likeness(a: Compared, b: Compared): Likeness {
 
 /** One list has the father's phone and another the mother's, so these can be one child without a phone in common. */
 const isNamedAlike = (a: Compared, b: Compared) =>
-  a.threeNames !== '' && a.threeNames === b.threeNames && a.grade === b.grade;
+  a.threeNames !== '' &&
+  a.threeNames === b.threeNames &&
+  a.child.grade === b.child.grade &&
+  compareNames(a.child.fullName, b.child.fullName) === 'same';
 
 function likenessByPhone(a: Compared, b: Compared): Likeness {
   const sameName = a.name === b.name;
@@ -128,8 +130,10 @@ export const endingOf = (typed: PgColumn | string | null) =>
 function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
   const phones = children.flatMap(child => child.phones);
   const names = children.filter(child => !child.phones.length).map(({ name }) => name);
-  const beginnings = children.map(({ threeNames }) => threeNames).filter(Boolean);
-  const { fullName, phoneNormalized, parentPhoneNormalized } = students;
+  const named = children.filter(({ threeNames }) => threeNames);
+  const grades = named.map(({ child }) => child.grade ?? '');
+  const beginnings = named.map(({ threeNames }) => threeNames);
+  const { fullName, grade, phoneNormalized, parentPhoneNormalized } = students;
   const hasNone = and(isNull(phoneNormalized), isNull(parentPhoneNormalized));
   return db
     .select()
@@ -141,7 +145,8 @@ function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
           mayHavePhone('phone', phones),
           mayHavePhone('parentPhone', phones),
           and(hasNone, isAmong(folded(fullName), names)),
-          beginnings.length ? sql`${folded(fullName)} ^@ any(${sql.param(beginnings)}::text[])` : undefined,
+          // The grade first: folding the names of a whole centre takes long.
+          and(isAmong(grade, grades), sql`${folded(fullName)} ^@ any(${sql.param(beginnings)}::text[])`),
         ),
       ),
     )
