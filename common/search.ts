@@ -39,7 +39,8 @@ const LONGEST = 100;
  */
 export function searchPattern(search: string) {
   const text = plain(search).slice(0, LONGEST);
-  if (/^[\s\d+()./-]*\d[\s\d+()./-]*$/.test(text)) return numberPattern(text.replace(/[^\d+]/g, ''));
+  // Fewer than six digits can also be a year or a time: 2010 isn't +20 10.
+  if (/^([\s+()./-]*\d){6,}[\s+()./-]*$/.test(text)) return numberPattern(text.replace(/[^\d+]/g, ''));
   const words = text.replace(/\s+|(?<=\S)(?=ال)/g, ' '); // نورالدين is found as نور الدين too
   return spelling(words, `[${MARKS}]*`);
 }
