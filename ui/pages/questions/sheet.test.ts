@@ -30,6 +30,19 @@ test.each(SHEETS)('$name', ({ text, expected }) => {
   expect(told(text.replaceAll('\n', '\r\n'))).toEqual(expected.split('\n'));
 });
 
+test('a true/false question at the top leaves every later answer with its question', () => {
+  const asked = ['b', 'a', 'b'].map(answer => `Which?\na) one\nb) two\nAnswer: ${answer}`);
+  const { questions } = parseBulkMcq(`The Earth is flat.\nAnswer: F\n${asked.join('\n')}`);
+  expect(questions.map(({ correctAnswer }) => correctAnswer)).toEqual(['b', 'a', 'b']);
+});
+
+test('marks below an empty line belong to the question above, unless they stand with a text of their own', () => {
+  const marksBelow = (below: string) =>
+    parseBulkMcq(`Heavier?\na) iron *\nb) wood\n\n${below}`).questions.map(({ marks }) => marks);
+  expect(marksBelow('marks: 2')).toEqual([2]);
+  expect(marksBelow('Explain gravity.\nmarks: 5')).toEqual([1]);
+});
+
 const WORDS = {
   Cairo: 'القاهرة',
   Aswan: 'أسوان',

@@ -12,7 +12,7 @@ import type { QuestionInput } from '../../../common/questions.ts';
  * 3. What stands between two empty lines is one question, with its answer and its marks, but not the text below its
  *    options. Another question begins with a numbered line below them, or where the letters begin anew, unless that is
  *    the translation. Across an empty line, options without a question belong to the text above, and an answer belongs
- *    to the question above if that has none, except in a sheet that begins with an answer.
+ *    to the question above if that has none, except in a sheet that begins with an answer and ends with an option.
  * 4. Lines without letters are options if the whole sheet has no letters, or if one of them has a star. They never have
  *    a tab or a leading number.
  *
@@ -100,8 +100,9 @@ export function parseBulkMcq(sheet: string) {
     .map(readParagraph);
   const keys = optionsOf(paragraphs.flat()).map(({ key }) => key);
   const isLettered = new Set(keys).size > 1; // "د. زويل" is a name, not an option
+  const optionsAndAnswers = paragraphs.flat().filter(line => isOption(line) || isAnswer(line));
   /** If a question lacks its answer, it must not get the next one's. */
-  const areAnswersAbove = !paragraphs.flat().find(line => isOption(line) || isAnswer(line))?.option;
+  const areAnswersAbove = !optionsAndAnswers[0]?.option && optionsAndAnswers.at(-1)?.option !== undefined;
   const found: Block[] = [];
   for (const lines of paragraphs) {
     if (isLettered && !isStarredList(lines)) addLettered(found, lines, areAnswersAbove);
@@ -120,8 +121,10 @@ export function parseBulkMcq(sheet: string) {
 function readParagraph(text: string) {
   const texts = withoutBullets(text.split('\n').flatMap(line => line.trim() || []));
   const lines = unfolded(texts.map(line => readLine(line)));
-  // "A: How are you?" begins a dialogue, except where an answer names a letter that nothing else has.
-  if (hasAnswer(lines) && !lines.some(isOption)) return texts.map(line => readLine(line, COLON_LABEL));
+  // "A: How are you?" begins a dialogue, except where there is a C, or an answer names a letter that nothing else has.
+  const withColons = texts.map(line => readLine(line, COLON_LABEL));
+  const isList = ['a', 'b', 'c'].every(key => withColons.some(({ option }) => option?.key === key));
+  if ((isList || hasAnswer(lines)) && !lines.some(isOption)) return withColons;
   const [first, second] = lines.map(({ option }) => option?.key);
   // "د. أحمد زويل حصل على" above "أ) نوبل" is what is asked.
   const isAsked = first && first !== 'a' && second === 'a';
@@ -223,15 +226,19 @@ function addLettered(blocks: Block[], paragraph: Line[], areAnswersAbove: boolea
 const questionAbove = (blocks: Block[]) =>
   blocks.findLast(({ lines, options }) => options.length > 0 || lines.some(isNumbered));
 
-/** Adds lines without options. Their answer belongs to the question above, unless that has another one. */
+/**
+ * Adds lines without options. Their answer belongs to the question above, unless that has another one or three lines of
+ * text may be a question and its options. Marks do if there is no text.
+ */
 function addText(blocks: Block[], lines: Line[]) {
-  const question = lines.some(isNumbered) ? undefined : questionAbove(blocks);
+  const asked = textsOf(lines.filter(isPlain));
+  const question = lines.some(isNumbered) || asked.length > 2 ? undefined : questionAbove(blocks);
   const known = question && answerOf(question);
   const isOfQuestion = ({ remark }: Line) =>
-    question && remark && (!known || !remark.answer || remark.answer === known);
+    question && remark && (remark.answer ? !known || remark.answer === known : asked.length === 0);
   question?.lines.push(...lines.filter(isOfQuestion));
-  const text = lines.filter(line => !isOfQuestion(line));
-  if (text.length > 0) blocks.push({ lines: text, asked: textsOf(text.filter(isPlain)), options: [] });
+  const others = lines.filter(line => !isOfQuestion(line));
+  if (others.length > 0) blocks.push({ lines: others, asked, options: [] });
 }
 
 /**
