@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { asOneTransaction } from '../../db/connection.ts';
 import { ALPHA, startCentre } from '../../tests/support/centre.ts';
 
-const { ground, api, make, query, hostOf } = await startCentre();
+const { ground, api, query, hostOf } = await startCentre();
 
 beforeEach(async () => {
   await query('delete from branches');
@@ -34,11 +34,7 @@ test('rows that a user of one branch creates without a branch belong to that bra
 test('the default branch comes by itself, and stands first', async () => {
   await api.branches.create({ name: 'Dokki' });
   const { id } = await api.branches.create({ name: 'Agouza' });
-  for (const archivedForVerticalSwitchAt of [null, new Date()]) {
-    await make.student({ branchId: id, archivedForVerticalSwitchAt });
-    await make.group({ branchId: id, archivedForVerticalSwitchAt });
-  }
-  expect(await api.branches.archive(id)).toEqual({ ok: true, studentsCount: 1, groupsCount: 1 });
+  await api.branches.archive(id);
 
   expect(await names()).toEqual(['Main Branch', 'Dokki']);
   expect(await names(true)).toEqual(['Main Branch', 'Agouza', 'Dokki']);

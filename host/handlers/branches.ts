@@ -1,7 +1,6 @@
-import { and, desc, eq, not } from 'drizzle-orm';
+import { and, desc, not } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
-import { groups, students } from '../../db/schema/academic.ts';
 import type { Branch } from '../../db/schema/branches.ts';
 import { findOwnBranchId, getDefaultBranchId } from '../lib/branches.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
@@ -9,7 +8,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { assertOwnReferences, inUse, ofTenant, ownedRows } from '../lib/rows.ts';
+import { assertOwnReferences, ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { branches, user: users } = schema;
 const rows = ownedRows(branches, 'Branch');
@@ -82,7 +81,7 @@ export const branchOperations = {
   async archive(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'branches.delete');
     requireTenant(ctx);
-    return getDb().transaction(async db => {
+    await getDb().transaction(async db => {
       const branch = await rows.lock(db, ctx, id);
       if (branch.isDefault) {
         throw refused(
@@ -91,12 +90,8 @@ export const branchOperations = {
         );
       }
       await rows.update(db, ctx, id, { isArchived: true });
-      const [studentsCount, groupsCount] = await Promise.all([
-        db.$count(students, and(inUse(ctx, students), eq(students.branchId, id))),
-        db.$count(groups, and(inUse(ctx, groups), eq(groups.branchId, id))),
-      ]);
-      return { ok: true, studentsCount, groupsCount };
     });
+    return { ok: true };
   },
 
   async unarchive(ctx: SessionContext, id: string) {

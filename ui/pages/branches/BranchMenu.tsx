@@ -15,13 +15,7 @@ export function BranchMenu({ branch, onEdit, onChanged: after }: BranchMenuProps
   const { t } = useLanguage();
   const { id, isDefault, isArchived } = branch;
   const promote = useAction(() => api.branches.setDefault(id), { done: 'branches.toast.default_set', after });
-  const archive = useAction(() => api.branches.archive(id), {
-    done: ({ studentsCount = 0, groupsCount = 0 }) =>
-      studentsCount + groupsCount > 0
-        ? { key: 'branches.toast.archived_in_use', params: { students: studentsCount, groups: groupsCount } }
-        : 'branches.toast.archived',
-    after,
-  });
+  const archive = useAction(() => api.branches.archive(id), { done: 'branches.toast.archived', after });
   const restore = useAction(() => api.branches.unarchive(id), { done: 'branches.toast.unarchived', after });
 
   return (
