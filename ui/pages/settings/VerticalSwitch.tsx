@@ -24,7 +24,6 @@ import { modeName, otherMode } from './modes.ts';
 import {
   Consequences,
   FinalWarning,
-  isLocked,
   isStandard,
   Outcome,
   StepMarker,
@@ -158,7 +157,7 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
               <Button
                 key="next"
                 variant="primary"
-                disabled={!eligibility || isLocked(eligibility) || form.values.reason.length > REASON_LENGTH}
+                disabled={!eligibility || form.values.reason.length > REASON_LENGTH}
                 onClick={() => setStep(next)}
               >
                 {t('common.next')}

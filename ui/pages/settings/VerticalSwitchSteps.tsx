@@ -14,9 +14,6 @@ const total = (counts: Record<string, number>) => Object.values(counts).reduce((
 /** A switch that asks for the phrase and starts the cooldown. */
 export const isStandard = ({ unlimited, freeWindow }: Eligibility) => !unlimited && !freeWindow;
 
-/** The host refuses a switch within 30 days of the last one, even a free one. */
-export const isLocked = ({ unlimited, cooldownActive }: Eligibility) => !unlimited && cooldownActive;
-
 export const StepMarker = ({ steps, position }: { steps: readonly string[]; position: number }) => (
   <div className="flex gap-1" aria-hidden>
     {steps.map((step, i) => (
@@ -50,8 +47,6 @@ export function Consequences({ current, eligibility }: { current: Vertical; elig
 
 function AffectedRecords({
   freeWindow,
-  cooldownActive,
-  cooldownDaysLeft,
   freeWindowReason,
   daysSinceCreated,
   activeStudentCount,
@@ -62,12 +57,7 @@ function AffectedRecords({
   const t = useVerticalT();
   return (
     <>
-      {cooldownActive && (
-        <Banner tone="danger">
-          {t('settings.vertical.errors.cooldown_active', { days: cooldownDaysLeft })}
-        </Banner>
-      )}
-      {freeWindow && !cooldownActive && (
+      {freeWindow && (
         <Panel tone="info" title={t('settings.vertical.switch.free_window_title')}>
           {freeWindowReason === 'new_tenant'
             ? t('settings.vertical.switch.free_window_new_tenant', { days: FREE_DAYS - daysSinceCreated })

@@ -268,20 +268,9 @@ test('desktop notifications are switched off for this device', async () => {
 test('an established centre types the phrase, and is told how long a cooldown still runs', async () => {
   await Promise.all(Array.from({ length: 5 }, () => make.student()));
   await query(`update tenants set created_at = now() - interval '100 days' where id = $1`, [ALPHA]);
-  const switched = (at: string) =>
-    query(`update tenants set vertical_changed_at = ${at} where id = $1`, [ALPHA]);
   const target = t('settings.vertical.mode.academic.name');
-  const start = () =>
-    page.getByRole('button', { name: t('settings.vertical.switch_to', { target }) }).click();
-  await switched(`now() - interval '660 hours'`);
   await open('/settings');
-  await start();
-  await told('settings.vertical.errors.cooldown_active', { days: 3 });
-  expect(await button('common.next').isDisabled()).toBe(true);
-  await button('common.cancel').click();
-
-  await switched('null');
-  await start();
+  await page.getByRole('button', { name: t('settings.vertical.switch_to', { target }) }).click();
   await told('settings.vertical.switch.archive_title', { n: 5 });
   await button('common.next').click();
   await field('settings.vertical.switch.reason_label').fill('السنتر بقى لطلبة الجامعة');
@@ -293,7 +282,7 @@ test('an established centre types the phrase, and is told how long a cooldown st
   await phrase.fill('switch mode');
   expect(await button('settings.vertical.switch.confirm').isDisabled()).toBe(true);
   await phrase.fill(' تغيير الوضع ');
-  await switched(`now() - interval '660 hours'`); // at another desk
+  await query(`update tenants set vertical_changed_at = now() - interval '660 hours' where id = $1`, [ALPHA]);
   await button('settings.vertical.switch.confirm').click();
   await told('settings.vertical.errors.cooldown_active', { days: 3 });
 });
