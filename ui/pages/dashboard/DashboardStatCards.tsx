@@ -2,14 +2,11 @@ import { BookmarkCheck, BookOpen, Gauge, GraduationCap, TrendingDown, TrendingUp
 import type { ComponentProps } from 'react';
 import { percentOf } from '../../../common/percent.ts';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
-import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
-import { formatNumber } from '../../shell/display/format.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { AnimatedNumber, FigureCard, StatusBadge } from '../../shell/kit/index.ts';
 
 export function DashboardStatCards({ summary }: { summary: DashboardSummary }) {
   const t = useVerticalT();
-  const { language } = useLanguage();
-  const written = (count: number) => formatNumber(count, language);
   const { totalStudents, totalStudentsPrev, confirmedCount, totalCapacity, topSubject } = summary;
   return (
     <div className="dashboard-row figures">
@@ -19,14 +16,14 @@ export function DashboardStatCards({ summary }: { summary: DashboardSummary }) {
         label={t('dashboard.stats.total_students')}
         value={totalStudents}
         comparison={percentOf(totalStudents - totalStudentsPrev, totalStudentsPrev)}
-        hint={t('dashboard.stats.previous_semester', { count: written(totalStudentsPrev) })}
+        hint={t('dashboard.stats.previous_semester', { count: totalStudentsPrev })}
       />
       <StatCard
         icon={BookmarkCheck}
         tone="sky"
         label={t('dashboard.stats.active_subscriptions')}
         value={confirmedCount}
-        hint={t('dashboard.stats.of_seats', { count: written(totalCapacity) })}
+        hint={t('dashboard.stats.of_seats', { count: totalCapacity })}
       />
       <StatCard
         icon={Gauge}
@@ -34,10 +31,7 @@ export function DashboardStatCards({ summary }: { summary: DashboardSummary }) {
         label={t('dashboard.stats.occupancy_rate')}
         value={percentOf(confirmedCount, totalCapacity)}
         suffix="%"
-        hint={t('dashboard.stats.filled', {
-          filled: written(confirmedCount),
-          total: written(totalCapacity),
-        })}
+        hint={t('dashboard.stats.filled', { filled: confirmedCount, total: totalCapacity })}
       />
       <StatCard
         icon={BookOpen}

@@ -11,8 +11,10 @@ const dismissal = () => page.evaluate(() => localStorage.getItem('morvelo:gettin
 
 test('a new centre is led to its next step, and sees calm empty cards', async () => {
   await make.teacher({ active: false });
+  const past = await make.group({ status: 'inactive', teacherId: null, subjectId: null, semesterId: null });
+  await make.enrolment({ groupId: past.id, createdAt: new Date(0) });
   await open('/');
-  await page.getByText('خلصت 1 من 6').waitFor();
+  await page.getByText('خلصت 2 من 6').waitFor();
   await card('نمو التسجيل').getByText('لسه مفيش بيانات').waitFor();
   expect(await page.getByRole('main').innerText()).not.toMatch(/NaN|عمولات/);
 
@@ -34,7 +36,7 @@ test('a running centre sees its figures, charts and commissions, and no checklis
   await expect
     .poll(figures)
     .toEqual([
-      'Total Students 4 33% 3 previous semester',
+      'Total Students 5 67% 3 previous semester',
       'Active Subscriptions 5 of 10 seats',
       'Occupancy Rate 50% 5 / 10 filled',
       'Top Subject 5 Physics',

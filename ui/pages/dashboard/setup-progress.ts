@@ -9,7 +9,6 @@ interface SetupProgress {
 /** A step whose list can't be loaded counts as open. */
 const orNone = <Row>(list: Promise<Row[]>) => list.catch((): Row[] => []);
 
-/** The last two steps need a group, and with the first group the checklist disappears: so they are always open. */
 export async function loadSetupProgress(): Promise<SetupProgress> {
   const [teachers, subjects, semesters, groups] = await Promise.all([
     orNone(api.teachers.list()),
@@ -17,6 +16,12 @@ export async function loadSetupProgress(): Promise<SetupProgress> {
     orNone(api.semesters.list()),
     orNone(api.groups.list({ asShown: true })),
   ]);
+  // With a group, the checklist isn't shown: a running centre needn't wait for its long lists.
+  const [enrolments, sessions] = await Promise.all(
+    groups.length
+      ? [[], []]
+      : [orNone(api.subscriptions.listRecent({ limit: 1 })), orNone(api.attendance.listSessions())],
+  );
   return {
     groupCount: groups.length,
     done: {
@@ -24,8 +29,8 @@ export async function loadSetupProgress(): Promise<SetupProgress> {
       subject: subjects.some(subject => subject.assignedTeachers.length > 0),
       semester: semesters.length > 0,
       group: groups.length > 0,
-      enroll: false,
-      attendance: false,
+      enroll: enrolments.length > 0,
+      attendance: sessions.length > 0,
     },
   };
 }
