@@ -78,7 +78,6 @@ export function BookingCodesTable({ codes, all, boxOf, onDisable, onDelete }: Bo
 
 function Code({ code }: { code: string }) {
   const { t } = useLanguage();
-  const copyLabel = t('booking_codes.actions.copy');
   return (
     <div className="flex items-center gap-1">
       <bdi dir="ltr" className="code whitespace-nowrap text-ink">
@@ -89,8 +88,7 @@ function Code({ code }: { code: string }) {
         iconOnly
         variant="ghost"
         resetMs={1500}
-        title={copyLabel}
-        aria-label={copyLabel}
+        aria-label={t('booking_codes.actions.copy')}
       />
     </div>
   );

@@ -2,17 +2,17 @@ import { Upload } from 'lucide-react';
 import { useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Banner, Input, Radio } from '../../shell/kit/index.ts';
-import type { BookingFormConfig } from '../public-booking/index.ts';
+import { type BookingFormConfig, MethodName, type PaymentMethod } from '../public-booking/index.ts';
 
 export function PreviewPayment({ settings }: { settings: BookingFormConfig['paymentSettings'] }) {
   const { t } = useLanguage();
-  const [method, setMethod] = useState('code');
-  const radio = (name: 'code' | 'ewallet') => (
+  const [chosen, setChosen] = useState<PaymentMethod>('booking_code');
+  const radio = (method: PaymentMethod, name: string) => (
     <Radio
       name="preview-payment"
-      label={t(`form_builder.${name}_title`)}
-      checked={method === name}
-      onChoose={() => setMethod(name)}
+      label={<MethodName method={method}>{name}</MethodName>}
+      checked={chosen === method}
+      onChoose={() => setChosen(method)}
     />
   );
   const placeholder = t('form_builder.booking_code_placeholder');
@@ -24,13 +24,13 @@ export function PreviewPayment({ settings }: { settings: BookingFormConfig['paym
     <>
       {settings.bookingCodeEnabled && (
         <div className="well form">
-          {radio('code')}
+          {radio('booking_code', t('form_builder.code_title'))}
           <Input readOnly value="" onChange={() => {}} placeholder={placeholder} aria-label={placeholder} />
         </div>
       )}
       {settings.eWalletEnabled && (
         <div className="well form">
-          {radio('ewallet')}
+          {radio('e_wallet', t('form_builder.ewallet_title'))}
           {settings.eWalletInstructions && (
             <p className="muted whitespace-pre-line" dir="auto">
               {settings.eWalletInstructions}

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../shell/data/form.ts';
 import { Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
+import { MethodName } from '../public-booking/index.ts';
 import { asksForSampleNumber, type Editing } from './draft.ts';
 
 export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editing) {
@@ -15,13 +16,13 @@ export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editi
       <div className="form">
         <SwitchRow
           {...bindChecked('bookingCodeEnabled')}
-          label={t('form_builder.code_title')}
+          label={<MethodName method="booking_code">{t('form_builder.code_title')}</MethodName>}
           hint={t('form_builder.code_desc')}
         />
         <hr className="border-line" />
         <SwitchRow
           {...bindChecked('eWalletEnabled')}
-          label={t('form_builder.ewallet_title')}
+          label={<MethodName method="e_wallet">{t('form_builder.ewallet_title')}</MethodName>}
           hint={t('form_builder.ewallet_desc')}
         />
         {paymentSettings.eWalletEnabled && (

@@ -1,16 +1,17 @@
-import { Paperclip, Smartphone, Ticket } from 'lucide-react';
+import { Paperclip } from 'lucide-react';
 import { type Ref, useState } from 'react';
 import { IMAGE_ACCEPT, useImagePick } from '../../shell/data/image-upload.ts';
 import { Banner, Button, DropZone, Field, FileButton, Input } from '../../shell/kit/index.ts';
 import type { Booking, BookingState, PaymentMethod } from './booking.ts';
 import { Choices } from './Choices.tsx';
+import { MethodName } from './MethodName.tsx';
 import { useFormTexts } from './texts.ts';
 
 const MAX_PROOF_MB = 10;
 
-const METHODS = {
-  booking_code: { Icon: Ticket, title: 'bookingCode', note: 'bookingCodeNote' },
-  e_wallet: { Icon: Smartphone, title: 'eWallet', note: 'ewalletNote' },
+const TEXTS = {
+  booking_code: { title: 'bookingCode', note: 'bookingCodeNote' },
+  e_wallet: { title: 'eWallet', note: 'ewalletNote' },
 } as const;
 
 interface PaymentStepProps {
@@ -23,12 +24,11 @@ export function PaymentStep({ methods, instructions, form }: PaymentStepProps) {
   const say = useFormTexts();
   const { method } = form.values;
   const items = methods.map(id => {
-    const { Icon, title, note } = METHODS[id];
+    const { title, note } = TEXTS[id];
     const name = (
-      <span key={id} className="flex items-center gap-2">
-        <Icon />
+      <MethodName key={id} method={id}>
         {say(title)}
-      </span>
+      </MethodName>
     );
     return { id, name, note };
   });

@@ -1,6 +1,6 @@
 export { BookingField } from './BookingField.tsx';
 export { BookingStepIndicator } from './BookingStepIndicator.tsx';
-export { paymentOffer } from './booking.ts';
+export { type PaymentMethod, paymentOffer } from './booking.ts';
 export { Choices, ScheduleLine } from './Choices.tsx';
 export {
   fetchFormConfig,
@@ -9,3 +9,4 @@ export {
   saveFormConfig,
 } from './form-config.service.ts';
 export * from './form-config.ts';
+export { MethodName } from './MethodName.tsx';

@@ -36,6 +36,7 @@ export function CopyButton({
   return (
     <Button
       aria-label={text}
+      title={iconOnly ? text : undefined}
       {...rest}
       size={size}
       icon={copied ? Check : Copy}
