@@ -14,8 +14,7 @@ test('where nobody has ever signed in the booking page has nothing to offer, and
   const { api } = await ground.startHost();
   const offer = [api.subjects.listPublic(), api.subjects.listPublicTree(), api.grades.list()];
   expect(await Promise.all([...offer, api.subjects.listGroupsPublic('any')])).toEqual([[], [], [], []]);
-  const rest = [api.settings.get(), api.formConfig.get(), api.tenants.getWording()];
-  expect(await Promise.all(rest)).toEqual([{}, null, undefined]);
+  expect(await Promise.all([api.settings.get(), api.formConfig.get()])).toEqual([{}, null]);
 });
 
 test('a control service that answers badly once costs one attempt to sign in', async () => {

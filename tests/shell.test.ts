@@ -198,14 +198,6 @@ test("a window follows the centre's change of wording", async () => {
   await link(page, 'الدكاترة').waitFor();
 });
 
-test("a university's families are asked for a course and a section, though nobody is signed in", async () => {
-  await setVertical('academic');
-  onTestFinished(() => setVertical('school'));
-  const page = await openWindow('/booking');
-  await page.getByText('اختر المقرّر').waitFor();
-  await page.getByText('اختر الشُعبة').waitFor();
-});
-
 test('a user sees and reaches only what his permissions allow', async () => {
   await host.signIn('teacher@alpha.test');
   const page = await openWindow();

@@ -4,8 +4,8 @@ import { getDb, StatementError, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { ForbiddenError } from '../lib/errors.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
-import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
-import { readVertical, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { codedError, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { ofTenant } from '../lib/rows.ts';
@@ -71,9 +71,6 @@ export const tenantOperations = {
     };
   },
 
-  /** Public, for the pages that families see without signing in. Undefined if no centre is bound yet. */
-  getWording: () => readVertical(tenantIdFor(getCurrentSession())),
-
   async checkVerticalSwitchEligibility(ctx: SessionContext) {
     const tenantId = tenantIdFor(ctx);
     return tenantId ? getVerticalSwitchEligibility(getDb(), tenantId) : null;
@@ -114,7 +111,7 @@ export const tenantOperations = {
 };
 
 export function registerTenantsHandlers() {
-  register('tenants', tenantOperations, ['getWording']);
+  register('tenants', tenantOperations);
 }
 
 async function readTenant(tenantId: string | null) {

@@ -394,7 +394,6 @@ export function examples(r: Rows): Examples {
     tenants: {
       getCurrent: call(),
       getVertical: call(),
-      getWording: call(),
       checkVerticalSwitchEligibility: call(),
       updateSlug: needs('tenants.manage', 'el-amal'),
       setVertical: needs('tenants.manage', { newVertical: 'academic' }),

@@ -1,7 +1,6 @@
 import { interpolate, type Language, type TextParams } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
-import { useVertical } from '../../shell/contexts/vertical.ts';
 import { errToMessage, isLostConnection } from '../../shell/data/errors.ts';
 import CANCEL_PAGE_TEXTS from './cancel-texts.json' with { type: 'json' };
 import BOOKING_ERROR_TEXTS from './error-texts.json' with { type: 'json' };
@@ -9,36 +8,23 @@ import BOOKING_FORM_TEXTS from './form-texts.json' with { type: 'json' };
 
 export interface Wording {
   language: Language;
-  isAcademic: boolean;
   t: VerticalT;
 }
 
 export function useWording(): Wording {
   const { language } = useLanguage();
-  const { isAcademic } = useVertical();
-  return { language, isAcademic, t: useVerticalT() };
+  return { language, t: useVerticalT() };
 }
 
-/** In a university, `key__academic` replaces `key`. */
-function inWording<T extends Record<string, string>>(
-  tables: Record<Language, T>,
-  { language, isAcademic }: Wording,
-): T {
-  const texts = tables[language];
-  if (!isAcademic) return texts;
-  const pick = ([key, text]: [string, string]) => [key, texts[`${key}__academic`] ?? text];
-  return Object.fromEntries(Object.entries(texts).map(pick));
-}
+type FormText = keyof typeof BOOKING_FORM_TEXTS.en;
 
-type FormText = Exclude<keyof typeof BOOKING_FORM_TEXTS.en, `${string}__academic`>;
-
-export function formWording(wording: Wording) {
-  const texts = inWording(BOOKING_FORM_TEXTS, wording);
+export function formWording({ language }: Wording) {
+  const texts = BOOKING_FORM_TEXTS[language];
   return (key: FormText, params?: TextParams) => interpolate(texts[key], params);
 }
 
 export const useFormTexts = () => formWording(useWording());
-export const useCancelTexts = () => inWording(CANCEL_PAGE_TEXTS, useWording());
+export const useCancelTexts = () => CANCEL_PAGE_TEXTS[useLanguage().language];
 
 interface Details {
   groupName?: string | null;
@@ -56,7 +42,7 @@ export function bookingErrorText(wording: Wording, failure: CallFailure) {
   const say = formWording(wording);
   const name = detailsOf(failure).groupName;
   const texts: Record<string, string> = {
-    ...inWording(BOOKING_ERROR_TEXTS, wording),
+    ...BOOKING_ERROR_TEXTS[wording.language],
     STUDENT_ALREADY_ENROLLED_IN_GROUP: say('enrolledInGroup', { group: name ? ` (${name})` : '' }),
     STUDENT_ALREADY_ENROLLED_IN_SUBJECT: say('enrolledInSubject', {
       group: name ? say('inGroup', { name }) : '',

@@ -44,23 +44,13 @@ function useMyPermissions() {
 const fetchMyPermissions = () => api.authz.getMine();
 const fetchVertical = () => api.tenants.getVertical();
 
-/** For the pages without a login, which families use. */
-function useVisitorsVertical() {
-  const user = useUser();
-  return useOperation(() => (user ? undefined : api.tenants.getWording()), [user], {
-    silent: true,
-    loadedOnce: true,
-  }).data;
-}
-
 export function VerticalProvider({ children }: { children: ReactNode }) {
   const { data, loading, reload } = useSessionData(fetchVertical, '[VerticalContext] load failed');
-  const visitors = useVisitorsVertical();
 
   const context = useMemo(() => {
-    const vertical = data?.vertical ?? visitors ?? 'school';
+    const vertical = data?.vertical ?? 'school';
     return { vertical, isAcademic: vertical === 'academic', summary: data ?? null, loading, reload };
-  }, [data, visitors, loading, reload]);
+  }, [data, loading, reload]);
   return <VerticalContext value={context}>{children}</VerticalContext>;
 }
 

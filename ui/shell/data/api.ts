@@ -9,7 +9,7 @@ export const hasBridge = channel !== null;
 const LONG_MS = 3000;
 
 /** A small query that shows whether the database answers. It needs no login. */
-const ask = () => api.tenants.getWording();
+const ask = () => api.settings.get();
 
 /** Every operation of the host: `await api.groups.create(input)`. A failed call rejects with a `CallFailure`. */
 export const api = createBridge(async (name, value) => {
