@@ -15,20 +15,6 @@ test.each([
   expect(translate(language, key, params)).toBe(text);
 });
 
-test.each([
-  [0, '0 seats left', '0 مقعد متاح'],
-  [1, '1 seat left', 'مقعد واحد متاح'],
-  [2, '2 seats left', 'مقعدين متاحين'],
-  [10, '10 seats left', '10 مقاعد متاحة'],
-  [11, '11 seats left', '11 مقعد متاح'],
-  [103, '103 seats left', '103 مقاعد متاحة'],
-])('%i is told in the form that its number takes', (count, english, arabic) => {
-  const told = (['en', 'ar'] as const).map(language =>
-    translate(language, 'reports.groups_kpi.seats_left', { count }),
-  );
-  expect(told).toEqual([english, arabic]);
-});
-
 const LOST = 'Network error. Please try again.';
 
 test.each<[object | null, TextKey | undefined, string]>([

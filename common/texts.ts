@@ -57,22 +57,10 @@ function lookupTranslation(table: Table, key: string): string | undefined {
 export const wholeOr = (stored: string | null | undefined, text: string) =>
   (PLACEHOLDER.test(text) && stored) || text;
 
-/** `{name}`, or a word that depends on the number: `{count:# seat|# seats}`. */
-const PLACEHOLDER = /\{(\w+)(?::([^{}]+))?\}/;
+const PLACEHOLDER = /\{(\w+)\}/;
 const PLACEHOLDERS = new RegExp(PLACEHOLDER, 'g');
 
 export function interpolate(text: string, params?: TextParams) {
   if (!params) return text;
-  return text.replace(PLACEHOLDERS, (placeholder, name, forms?: string) => {
-    const value = String(params[name] ?? placeholder);
-    return forms ? formFor(value, forms.split('|')).replace('#', value) : value;
-  });
-}
-
-/** The forms are for one and more in English, and for one, two, three to ten and more in Arabic. */
-function formFor(value: string, forms: string[]) {
-  const number = Number(value.replaceAll(',', ''));
-  const isFew = number % 100 >= 3 && number % 100 <= 10;
-  const form = number === 1 ? 0 : number === 2 ? 1 : isFew ? 2 : 3;
-  return forms[form] ?? forms.at(-1) ?? '';
+  return text.replace(PLACEHOLDERS, (placeholder, name) => String(params[name] ?? placeholder));
 }

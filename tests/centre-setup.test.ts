@@ -331,5 +331,5 @@ async function payTeacher() {
   await owner.card(TEACHER).getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
   const question = itsWindow.getByRole('alertdialog'); // the month isn't over yet
   await question.getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
-  await expect.poll(owner.figures).toContain('مدفوع 400 جنيه مدرس واحد');
+  await expect.poll(owner.figures).toContain('مدفوع 400 جنيه 1 مدرس');
 }

@@ -225,7 +225,7 @@ async function cancelNextLesson() {
   await press('إلغاء الحصة');
   await fill({ السبب: reason });
   await press('تأكيد الإلغاء');
-  await sees('تم إرسال الإشعارات لـ 3 طلاب');
+  await sees('تم إرسال الإشعارات لـ 3 طالب');
   await sees(`${GROUP} — ❌`);
 
   expect(mailsWith(reason)).toEqual([FAMILY.email]);
@@ -283,7 +283,7 @@ async function holdExam() {
   await showTab('الأسئلة');
   await press('إلصاق مجموعة MCQs');
   await dialog.getByRole('textbox').fill('$F = ma$ قانون مين؟\nنيوتن*\nأوم\n\nوحدة الشغل؟\nوات\nجول*');
-  await submit('إضافة سؤالين');
+  await submit('إضافة 2 سؤال');
   await page.locator('.katex').first().waitFor();
   await press('انشر');
   await button('اقفل الامتحان').waitFor();
@@ -322,7 +322,7 @@ async function settleCommissions() {
   await sees('600 جنيه', card(TEACHER));
   await card(TEACHER).getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'تحديد كـ مدفوع' }).click(); // the month still runs
-  await expect.poll(figures).toContain('مدفوع 600 جنيه مدرس واحد');
+  await expect.poll(figures).toContain('مدفوع 600 جنيه 1 مدرس');
 }
 
 async function readReports() {
@@ -331,7 +331,7 @@ async function readReports() {
     .poll(figures)
     .toEqual(['الطلاب 3', 'المدرسين 2', 'المواد 1', 'المجموعات 1', 'التسجيلات النشطة 3']);
   await sees('مقبولة 1');
-  await sees('تسجيلين حضور • جلسة واحدة');
+  await sees('2 تسجيلات الحضور • 1 جلسات الحضور');
   await sees('2026-03', page.locator('.recharts-wrapper'));
 
   await showTab('حسب المجموعة');
@@ -350,7 +350,7 @@ async function readDashboard() {
     .poll(figures)
     .toEqual([
       'إجمالي الطلاب 3 0 في الترم السابق',
-      'الاشتراكات النشطة 3 من 10 مقاعد',
+      'الاشتراكات النشطة 3 من 10 مقعد',
       'نسبة الإشغال 30% \u20683 / 10\u2069 متشغلة',
       `أعلى مادة 3 ${SUBJECT}`,
     ]);

@@ -69,7 +69,7 @@ test('without the database the preview stays for the next try, whose refusals ar
   await make.teacher({ name: 'هالة' });
   await openImport('/subjects', 'ar');
   await choose('name,teachers,status\nجبر,هالة,متوقف\nك,\nكيمياء,سامي;نادر\nأحياء,هالة;هالة');
-  const send = dialog.getByRole('button', { name: 'استيراد 4 صفوف' });
+  const send = dialog.getByRole('button', { name: 'استيراد 4 صف' });
   await dialog.getByRole('cell', { name: 'غير نشط' }).waitFor();
   ground.database.cut();
   await send.click();
@@ -77,7 +77,7 @@ test('without the database the preview stays for the next try, whose refusals ar
   ground.database.resume();
 
   await send.click();
-  await dialog.getByText('صف واحد اتضاف بنجاح').waitFor();
+  await dialog.getByText('1 صف اتضاف بنجاح').waitFor();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([
     'صف 3: الاسم لازم يكون حرفين على الأقل',
     expect.stringMatching(/^صف 4: مفيش مدرس اسمه ".سامي."، مفيش مدرس اسمه ".نادر."$/),
@@ -87,14 +87,14 @@ test('without the database the preview stays for the next try, whose refusals ar
 
 test('a corrected sheet adds only what was missing, and the end tells what was left out', async () => {
   await openImport('/students', 'ar');
-  const importOne = () => dialog.getByRole('button', { name: 'استيراد صف واحد' }).click();
+  const importOne = () => dialog.getByRole('button', { name: 'استيراد 1 صف' }).click();
   const sheet = (phone: string) =>
     `كشف الطلاب\nالاسم بالكامل,تليفون ولى الأمر,السن,الصف الدراسي\nعلي,01001234567,15,رابعة\nمنى,${phone},16,`;
   await choose(sheet('0111'));
   await dialog.getByText('أعمدة مش هتتاخد من الملف: \u2068السن · C\u2069').waitFor();
   await dialog.getByText(/مش موجودة في السنتر.*رابعة/).waitFor();
   await importOne();
-  await dialog.getByText('صف واحد اتساب عشان فيه أخطاء').waitFor();
+  await dialog.getByText('1 صف اتساب عشان فيه أخطاء').waitFor();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual(['صف 4: صيغة رقم التليفون غلط']);
   await page.locator('.dialog-foot button').click();
 
@@ -102,7 +102,7 @@ test('a corrected sheet adds only what was missing, and the end tells what was l
   await choose(sheet('01112345678'));
   await dialog.getByRole('cell', { name: 'متسجل قبل كده' }).waitFor();
   await importOne();
-  await dialog.getByText('صف واحد ممكن يكون متسجل قبل كده، وما اتضافش').waitFor();
+  await dialog.getByText('1 صف ما اتضافش، عشان ممكن يكون متسجل قبل كده').waitFor();
   expect(await query('select full_name, parent_phone from students order by parent_phone')).toEqual([
     { full_name: 'علي', parent_phone: '01001234567' },
     { full_name: 'منى', parent_phone: '01112345678' },
@@ -139,7 +139,7 @@ test('errors come first, then students who may exist already, who are only added
       'الإجمالي: 5',
     ].join('\n'),
   );
-  await dialog.getByText('فيه 3 صفوف ممكن تكون متسجلة قبل كده').waitFor();
+  await dialog.getByText('صفوف ممكن تكون متسجلة قبل كده: 3').waitFor();
   const verdicts = await dialog.locator('tbody tr td:last-child').allInnerTexts();
   expect(verdicts.map(text => text.replace(/[\u2068\u2069]/g, '').split('\n')[0])).toEqual([
     'صيغة رقم التليفون غلط',
@@ -152,8 +152,8 @@ test('errors come first, then students who may exist already, who are only added
   await dialog.getByText('من غير عمود مش هيتسجل الصف الدراسي').waitFor();
   await dialog.getByRole('checkbox', { name: '4' }).click();
   await dialog.getByRole('checkbox', { name: '7' }).click();
-  await dialog.getByRole('button', { name: 'استيراد صفين' }).click();
-  await dialog.getByText('صفين اتضافوا بنجاح').waitFor();
+  await dialog.getByRole('button', { name: 'استيراد 2 صف' }).click();
+  await dialog.getByText('2 صف اتضاف بنجاح').waitFor();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([
     expect.stringContaining('صف 5: ممكن يكون'),
     'صف 3: مكرر، زي صف 2',
@@ -189,11 +189,11 @@ test('a person says which column is what, and to which branch they go', async ({
   await pick('ولو فاضي', 'رقم البيت · E');
   await dialog.getByRole('cell', { name: '0233334444' }).waitFor();
 
-  const send = dialog.getByRole('button', { name: 'استيراد صفين' });
+  const send = dialog.getByRole('button', { name: 'استيراد 2 صف' });
   expect(await send.isDisabled()).toBe(true);
   await pick('الفرع', 'الدقي');
   await send.click();
-  await dialog.getByText('صفين اتضافوا بنجاح').waitFor();
+  await dialog.getByText('2 صف اتضاف بنجاح').waitFor();
   const stored = `select full_name, students.phone, parent_phone, name
     from students join branches on branches.id = branch_id`;
   expect(await query(`${stored} order by full_name`)).toEqual([

@@ -43,7 +43,7 @@ test('what comes after a payment is its rest, and a new teacher makes no debts o
   await openTab();
   await card('منى').waitFor();
   await button('احتساب').click();
-  await question.getByText(/في 3 سجلات مدفوعة.*زي ما اتدفع/).waitFor();
+  await question.getByText(/سجلات مدفوعة: 3.*زي ما اتدفع/).waitFor();
   await question.getByRole('button', { name: 'احتساب' }).click();
   await card('منى').getByText('اتدفع فعلًا 450 جنيه · باقي 150 جنيه').waitFor();
   expect(await page.getByText('باقي').count()).toBe(1);

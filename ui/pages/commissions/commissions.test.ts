@@ -25,7 +25,7 @@ async function openTab() {
 test('last month is settled, adjusted, paid and settled again', async () => {
   await openTab();
   await button('احتساب').click();
-  await page.getByText('تم احتساب مدرس واحد').waitFor();
+  await page.getByText('تم احتساب 1 مدرس').waitFor();
   await entry.getByLabel('التعديل').fill('-12.5');
   await page.keyboard.press('Enter');
   await figure('غير مدفوع').getByText('38 جنيه').waitFor();

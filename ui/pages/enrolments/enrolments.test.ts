@@ -141,7 +141,7 @@ test('an archived group keeps its enrolments in view and can be restored', async
   await page.getByText('لسه مفيش مجموعات').waitFor();
 
   await button('المؤرشفة').click();
-  await card('مجموعة السبت').getByText('طالب واحد مشترك').waitFor();
+  await card('مجموعة السبت').getByText('1 طالب مشترك').waitFor();
   await button('عرض الحجوزات').click();
   await page.getByText('قائمة الحجوزات (1)').waitFor();
 

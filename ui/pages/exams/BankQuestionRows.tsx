@@ -43,7 +43,7 @@ export function BankQuestionRows({ questions, isTaken, selection }: BankQuestion
               <MathText text={inLanguage(language, question.questionText, question.questionTextAr) || '—'} />
             </span>
             <span className="flex flex-wrap gap-x-2 text-ink-3 text-xs">
-              {kindName(question.questionType, t)} · {t('exams.questions.marks_short', { n: question.marks })}
+              {kindName(question.questionType, t)} · {question.marks} {t('exams.questions.marks_short')}
               {[...new Set(question.tags)].map(tag => (
                 <bdi key={tag}>#{tag}</bdi>
               ))}

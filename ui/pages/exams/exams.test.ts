@@ -147,7 +147,7 @@ test('a bank is written and pulled into an exam, whose full group outlasts a sav
   await button('إضافة من بنك').click();
   await button('الكهربية').waitFor();
   await tab('عيّنة عشوائية').click();
-  await button('إضافة سؤالين عشوائيين').click();
+  await button('إضافة 2 عشوائي').click();
   await card(2).waitFor();
 
   const [bank] = await api.questionBanks.list();
@@ -155,7 +155,7 @@ test('a bank is written and pulled into an exam, whose full group outlasts a sav
   await button('إضافة من بنك').click();
   await page.getByText('في الامتحان بالفعل').nth(1).waitFor();
   await button('تحديد الكل').click();
-  await button('إضافة سؤال واحد').waitFor();
+  await button('إضافة 1 سؤال').waitFor();
   await button('إلغاء').click();
 
   await tab('الإعدادات').click();
@@ -185,7 +185,7 @@ test('why an exam is not published, and a question not taken from its bank, is t
   await button('إضافة من بنك').click();
   await button('ناقص').click();
   await page.getByRole('checkbox', { name: /^Q / }).click();
-  await button('إضافة سؤال واحد').click();
+  await button('إضافة 1 سؤال').click();
   await page.getByText('السؤال 1 من اللي اخترتهم: الإجابة الصح مش مكتوبة').waitFor();
 
   for (const questionText of ['Q', '', '', '', '']) {

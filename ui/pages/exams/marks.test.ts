@@ -269,8 +269,8 @@ test('a random draw leaves out what the exam has, also as a copy', async () => {
   await tab('الأسئلة');
   await button('إضافة من بنك').click();
   await dialog.getByRole('tab', { name: 'عيّنة عشوائية' }).click();
-  await page.getByText('سؤالين مطابقين موجودين في الامتحان بالفعل').waitFor();
-  await button('إضافة سؤال عشوائي واحد').click();
+  await page.getByText('أسئلة مطابقة موجودة في الامتحان بالفعل، ومش هتتكرر: 2').waitFor();
+  await button('إضافة 1 عشوائي').click();
   await card(3).waitFor();
   expect((await api.exams.get(id))?.questions.map(row => row.questionText)).toEqual(['A', 'B', 'C']);
 });

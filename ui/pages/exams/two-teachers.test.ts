@@ -44,7 +44,7 @@ test('two teachers write one exam from a pasted sheet, publish it, and close it 
   await button('إلصاق مجموعة MCQs').click();
   await dialog.getByRole('textbox').fill(SHEET);
   await dialog.getByRole('listitem').filter({ hasText: 'أكبر كوكب؟' }).getByText('ما اتفهمش').waitFor();
-  await button('إضافة 3 أسئلة').click();
+  await button('إضافة 3 سؤال').click();
   await text(3).waitFor();
   const { questions } = await stored();
   expect(questions).toEqual(['1) عاصمة مصر؟ b', '2) د. زويل كان أستاذ: a', '3) ناتج 2 + 2؟ b']);

@@ -68,10 +68,7 @@ export function EndedTiers({ tier, studentIds }: Pick<Batch, 'tier' | 'studentId
   const paid = ending.filter(({ paidAmountEgp }) => paidAmountEgp !== null).length;
   return (
     <Banner tone="warning">
-      {t('memberships.bulk.ends_others', {
-        n: ending.length,
-        tiers: [...tiers].join(t('common.list_separator')),
-      })}{' '}
+      {t('memberships.bulk.ends_others', { tiers: [...tiers].join(t('common.list_separator')) })}{' '}
       {paid > 0 && t('memberships.bulk.ends_paid', { n: paid })}
     </Banner>
   );

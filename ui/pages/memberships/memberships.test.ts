@@ -24,7 +24,7 @@ test('a tier is made, filled with students, archived and restored', async () => 
   await dialog.getByText('منى عادل').click();
   await dialog.getByRole('searchbox').fill('احمد');
   await dialog.getByText('أحمد سمير').click();
-  await button('تخصيص لطالبين').click();
+  await button('تخصيص لـ 2 طالب').click();
   await page.getByText('2 تم إضافتهم').waitFor();
   await page.getByRole('link', { name: 'منى عادل' }).waitFor();
 
@@ -93,7 +93,7 @@ test("a group's active members get the best tier in one batch", async () => {
   await button('عرض قائمة').click();
   await button('إجراءات').click();
   await page.getByRole('menuitem', { name: 'تخصيص شريحة عضوية' }).click();
-  await button('تخصيص لطالب واحد').click();
+  await button('تخصيص لـ 1 طالب').click();
   await page.getByText('1 تم إضافتهم').waitFor();
   expect(await api.memberships.listMembers(tier.id)).toMatchObject([{ studentId }]);
 });
@@ -113,16 +113,16 @@ test('picked students keep their batch through a lost database, and leave select
   await page.getByRole('checkbox', { name: 'تحديد كل اللي في الصفحة دي' }).click();
   await button('تخصيص شريحة').click();
   await dialog.getByText('Picked').first().waitFor();
-  await dialog.getByText(/1 من اللي اخترتهم على شريحة تانية.*Old.* \(1\).*مدفوعة: 1/).waitFor();
+  await dialog.getByText(/من اللي اخترتهم على شريحة تانية.*Old.* \(1\).*مدفوعة: 1/).waitFor();
   await dialog.getByRole('textbox').fill('أوائل');
 
   ground.database.cut();
-  await button('تخصيص لطالبين').click();
+  await button('تخصيص لـ 2 طالب').click();
   await page
     .getByText('خطأ في الاتصال')
     .waitFor()
     .finally(() => ground.database.resume());
-  await button('تخصيص لطالبين').click();
+  await button('تخصيص لـ 2 طالب').click();
   await button('تحديد').waitFor();
   const member = { membership: { notes: 'أوائل' } };
   expect(await api.memberships.listMembers(tier.id)).toMatchObject([member, member]);
@@ -142,7 +142,7 @@ test('a tier that is typed while the tiers still load is the one that is given',
   ground.database.resume();
   await page.getByRole('option', { name: 'Silver II' }).waitFor();
   await page.keyboard.press('Enter');
-  await button('تخصيص لطالب واحد').click();
+  await button('تخصيص لـ 1 طالب').click();
   await button('تحديد').waitFor();
   expect(await api.memberships.listMembers(silver.id)).toMatchObject([{ studentId }]);
 });

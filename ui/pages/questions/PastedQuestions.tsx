@@ -54,7 +54,7 @@ export const PastedQuestions = memo(({ blocks }: { blocks: SheetBlock[] }) => {
               </ul>
             </div>
             <span className="flex flex-none flex-col items-end gap-1 text-ink-3 text-sm">
-              {t('exams.questions.marks_short', { n: marks })}
+              {marks} {t('exams.questions.marks_short')}
               {!isMarked && <StatusBadge variant="warning">{t('question_banks.bulk.unmarked')}</StatusBadge>}
             </span>
           </li>

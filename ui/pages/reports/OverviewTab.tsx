@@ -77,7 +77,10 @@ function BookingsCard({ bookings, attendance }: ReportOverview) {
             {attendance.avgPerSession.toFixed(1)} {t('reports.kpi.attendance_avg_unit')}
           </b>
         </p>
-        <p className="faint text-sm">{t('reports.kpi.attendance_counts', attendance)}</p>
+        <p className="faint text-sm">
+          {attendance.checkins} {t('reports.kpi.attendance_checkins')} • {attendance.sessions}{' '}
+          {t('reports.kpi.attendance_sessions')}
+        </p>
       </div>
     </Card>
   );

@@ -43,7 +43,7 @@ test('subjects and teachers show their shares, narrowed by the semester', async 
   await open('/reports');
   await showTab('حسب المادة');
   await panel.getByText('80% من إجمالي الطلاب').waitFor();
-  await panel.getByText('أعلى مادتين').waitFor();
+  await panel.getByText('أعلى 2 مواد').waitFor();
   await showTab('حسب المدرس');
   await panel.getByText('2.0').waitFor();
   await chooseSemester('Spring');

@@ -31,7 +31,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await press('إلغاء الحصة');
   await dialog.getByLabel('السبب').fill('المدرس مسافر');
   await press('تأكيد الإلغاء');
-  await page.getByText('تم إرسال الإشعارات لطالبين').waitFor();
+  await page.getByText('تم إرسال الإشعارات لـ 2 طالب').waitFor();
   for (const inbox of [ground.mail.messages, ground.whatsApp.messages]) {
     expect(inbox.filter(message => JSON.stringify(message).includes('المدرس مسافر'))).toHaveLength(2);
   }
@@ -271,7 +271,7 @@ test('a lesson that is undone and cancelled again names nobody who is just being
   gateway.arrive();
   await expect.poll(() => gateway.asked).toBe(3);
   gateway.arrive();
-  await page.getByText('تم إرسال الإشعارات لطالبين').waitFor();
+  await page.getByText('تم إرسال الإشعارات لـ 2 طالب').waitFor();
   expect(await toCall.count()).toBe(0);
 });
 

@@ -117,7 +117,7 @@ test('a student with check-ins goes only after a second question, and the first 
   const question = page.getByRole('alertdialog');
   await question.getByText(/300 جنيه.* اتدفعوا في عضويات/).waitFor();
   await question.getByRole('button', { name: 'حذف' }).click();
-  await question.getByText('عنده سجل حضور واحد').waitFor();
+  await question.getByText('عنده 1 سجل حضور').waitFor();
   expect(await stored('id')).toHaveLength(1);
   await button('حذف نهائي').click({ delay: 300 }); // an earlier click would count as the second of a double click
   await page.getByText('لسه مفيش طلاب').waitFor();
