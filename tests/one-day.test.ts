@@ -355,7 +355,7 @@ async function readDashboard() {
       `أعلى مادة 3 ${SUBJECT}`,
     ]);
   await page.getByRole('row', { name: `${TEACHER} ${SUBJECT} 3 1 30%` }).waitFor();
-  await press('الترم الحالي');
+  await press('الفصل الحالي');
   await sees('600', section('عمولات المدرسين'));
   await sees('مفيش طلبات معلّقة');
   await section('مقارنة الترمات').getByText('3', { exact: true }).waitFor();

@@ -7,7 +7,6 @@ import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { endedLast, optionOf } from '../../shell/data/options.ts';
-import { isolated } from '../../shell/display/format.ts';
 import { Field, FormDialog, type SearchOption, SearchSelect, Textarea } from '../../shell/kit/index.ts';
 import type { ProfileEnrolment } from './EnrollmentRow.tsx';
 
@@ -46,13 +45,9 @@ export function TransferEnrollmentDialog({
     save: ({ targetGroupId, reason }) =>
       api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: textOrNull(reason) }),
     inline: true,
-    done: ({ groupId, attendanceCode }) => ({
+    done: ({ groupId }) => ({
       key: 'transfer.toast_success',
-      params: {
-        student,
-        group: targets.find(({ value }) => value === groupId)?.label ?? '',
-        code: isolated(attendanceCode ?? '—'),
-      },
+      params: { student, group: targets.find(({ value }) => value === groupId)?.label ?? '' },
     }),
     failed: 'transfer.err_failed',
     close: onClose,

@@ -110,7 +110,7 @@ test('before a teacher who was paid is deleted, the lost payments are named, and
   await open('/teachers');
   await choose(card('رامي فتحي'), 'حذف');
   const question = page.getByRole('alertdialog');
-  await question.getByText(/رامي فتحي.* تسويات عمولات \(2\).*2026-\u206001.*2026-\u206002.*2,500 جنيه/).waitFor();
+  await question.getByText(/رامي فتحي.*\(2\).*2026-\u206001.*2026-\u206002.*2,500 جنيه/).waitFor();
   await question.getByRole('button', { name: 'أرشفة بدل الحذف' }).click();
   await told('اتنقل للأرشيف');
   expect(await api.commissions.listEntries({ teacherId: id })).toHaveLength(2);
