@@ -17,7 +17,7 @@ const TEXTS = {
   page_subtitle: 'attendance.archive_page_subtitle',
   back_btn: 'attendance.back_to_attendance',
   empty: 'attendance.archive_empty',
-  item_label: 'common.results',
+  item_label: 'nav.attendance',
 } as const;
 
 export default function AttendanceArchivePage() {

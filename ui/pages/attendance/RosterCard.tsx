@@ -2,8 +2,15 @@ import { Check, X } from 'lucide-react';
 import type { Ref } from 'react';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { orderBy, useList } from '../../shell/data/list.ts';
-import { Card, IconButton, Ltr, Pagination, SearchField, StatusBadge } from '../../shell/kit/index.ts';
-import { EmptyList } from '../../shell/layout/EmptyList.tsx';
+import {
+  Card,
+  EmptyState,
+  IconButton,
+  Ltr,
+  Pagination,
+  SearchField,
+  StatusBadge,
+} from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import type { Attendee, RollCall } from './useRollCall.ts';
 
@@ -90,7 +97,7 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
         (loading || error ? (
           <Pending operation={rollCall} label={t('attendance.roster.loading')} />
         ) : (
-          <EmptyList list={list} title={t('attendance.roster.empty')} />
+          <EmptyState title={t('attendance.roster.empty')} />
         ))}
       <ul>{list.paged.map(row)}</ul>
       <Pagination {...list.pager} className="flex-col gap-2 border-line border-t py-3" />

@@ -9,6 +9,7 @@ import { formatInstant } from '../../shell/display/instants.ts';
 import {
   Card,
   cx,
+  EmptyState,
   FilterPills,
   IconButton,
   Ltr,
@@ -17,7 +18,6 @@ import {
   StatusBadge,
   useConfirm,
 } from '../../shell/kit/index.ts';
-import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { SessionStatus } from './SessionStatus.tsx';
 import { nameOf, searchedText, useDeleteSession } from './sessions.ts';
@@ -81,9 +81,8 @@ export function SessionsCard({
       </div>
       <Pending operation={sessions} label={t('attendance.sessions.loading')} />
       {sessions.data && list.found.length === 0 && (
-        <EmptyList
-          list={list}
-          title={t(filter === 'open' ? 'attendance.sessions.none_open' : 'attendance.sessions.empty')}
+        <EmptyState
+          title={t(`attendance.sessions.${filter === 'open' && !list.search.value ? 'none_open' : 'empty'}`)}
         />
       )}
       <ul>

@@ -161,7 +161,7 @@ export default function BookingCodesPage() {
           )}
         </Card>
       )}
-      <Pagination {...list.pager} />
+      <Pagination {...list.pager} itemLabel={t('nav.booking_codes')} />
 
       {selection.ids.length > 0 && (
         <SelectionBar

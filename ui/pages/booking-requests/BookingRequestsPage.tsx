@@ -1,11 +1,18 @@
 import { useRef, useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Card, FilterPills, Filters, PageHeader, Pagination, SearchField } from '../../shell/kit/index.ts';
-import { EmptyList } from '../../shell/layout/EmptyList.tsx';
+import {
+  Card,
+  EmptyState,
+  FilterPills,
+  Filters,
+  PageHeader,
+  Pagination,
+  SearchField,
+} from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { loadQuestions } from './answers.ts';
@@ -54,7 +61,7 @@ async function readDecision(request: ListedRequest): Promise<ListedRequest> {
 }
 
 export default function BookingRequestsPage() {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
   const [rejectedId, setRejectedId] = useState<string>();
   const [paidId, setPaidId] = useState<string>();
@@ -124,11 +131,11 @@ export default function BookingRequestsPage() {
             onViewProof={setProofOf}
           />
           {list.found.length === 0 && (
-            <EmptyList list={list} icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
+            <EmptyState icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
           )}
         </Card>
       )}
-      <Pagination {...list.pager} />
+      <Pagination {...list.pager} itemLabel={t('nav.booking_requests')} />
 
       {rejected && (
         <RejectDialog

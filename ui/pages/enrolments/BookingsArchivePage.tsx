@@ -15,7 +15,7 @@ const TEXTS = {
   page_title: 'bookings.archived_page_title',
   back_btn: 'bookings.back_to_bookings',
   empty: 'bookings.no_archived_groups',
-  item_label: 'common.results',
+  item_label: 'nav.groups',
 } as const;
 
 const loadArchive = async () => namesApart(await api.groups.listArchived());

@@ -87,7 +87,7 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
           )}
         </Card>
       )}
-      <Pagination {...list.pager} />
+      <Pagination {...list.pager} itemLabel={t('nav.bookings')} />
     </>
   );
 }

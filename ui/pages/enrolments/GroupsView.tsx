@@ -134,7 +134,7 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
           ))}
         </CardGrid>
       )}
-      <Pagination {...list.pager} />
+      <Pagination {...list.pager} itemLabel={t('nav.groups')} />
 
       {viewed && (
         <RosterDialog

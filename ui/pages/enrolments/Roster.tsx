@@ -11,10 +11,10 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  EmptyState,
   SearchField,
   Skeleton,
 } from '../../shell/kit/index.ts';
-import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { SeatsBar } from '../groups/index.ts';
 import { type EnrolledStudent, searchTextOf } from './useRosters.ts';
 
@@ -101,7 +101,7 @@ export function RosterDialog({ name, students, onClose }: RosterDialogProps) {
             {list.found.map(student => (
               <RosterStudent key={student.id} student={student} />
             ))}
-            {list.found.length === 0 && <EmptyList list={list} title={t('bookings.students_modal.empty')} />}
+            {list.found.length === 0 && <EmptyState title={t('bookings.students_modal.empty')} />}
           </section>
         </DialogBody>
         <DialogFooter>

@@ -9,13 +9,13 @@ import { useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
+  EmptyState,
   FilterPills,
   Filters,
   PageHeader,
   Pagination,
   SearchField,
 } from '../../shell/kit/index.ts';
-import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { BulkImportDialog, subjectsImportConfig } from '../bulk-import/index.ts';
@@ -68,7 +68,11 @@ export default function SubjectsPage() {
     return (
       <Card flush title={t('subjects.list_title', { count: list.found.length })}>
         {list.found.length === 0 ? (
-          <EmptyList list={list} icon={PAGES.subjects.icon} title={t('subjects.empty')} action={addSubject} />
+          <EmptyState
+            icon={PAGES.subjects.icon}
+            title={t('subjects.empty')}
+            action={!list.isNarrowed && addSubject}
+          />
         ) : (
           <SubjectsTable
             subjects={list.paged}

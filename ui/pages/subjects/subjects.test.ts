@@ -35,7 +35,7 @@ test('a subject with groups cannot be switched off, and comes back from the arch
   expect(await row('أحياء').getByRole('switch').isDisabled()).toBe(true);
 
   await choose(row('أحياء'), 'أرشفة');
-  await page.getByText('لا توجد نتائج').waitFor();
+  await page.getByText('مفيش مواد').waitFor();
   await page.getByRole('button', { name: 'الأرشيف' }).click();
   await row('أحياء').getByRole('button', { name: 'استعادة' }).click();
   await row('أحياء').getByText('مابقاش في الأرشيف').waitFor();

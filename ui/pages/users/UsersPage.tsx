@@ -8,6 +8,7 @@ import { useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
+  EmptyState,
   FilterPills,
   Filters,
   Ltr,
@@ -17,7 +18,6 @@ import {
   Select,
   Table,
 } from '../../shell/kit/index.ts';
-import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { AddUserDialog } from './AddUserDialog.tsx';
@@ -98,14 +98,12 @@ export default function UsersPage() {
               actions: <UserMenu user={user} onEdit={() => setEdited(user)} onChanged={replace} />,
             })}
           />
-          {list.found.length === 0 && (
-            <EmptyList list={list} icon={PAGES.users.icon} title={t('users.empty')} />
-          )}
+          {list.found.length === 0 && <EmptyState icon={PAGES.users.icon} title={t('users.empty')} />}
         </Card>
       ) : (
         <Pending operation={users} label={t('users.loading')} />
       )}
-      <Pagination {...list.pager} />
+      <Pagination {...list.pager} itemLabel={t('nav.users')} />
 
       {adding && <AddUserDialog onAdded={users.reload} onClose={() => setAdding(false)} />}
       {edited && <EditUserDialog user={edited} onSaved={users.reload} onClose={() => setEdited(undefined)} />}

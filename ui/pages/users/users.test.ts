@@ -25,7 +25,7 @@ test('a user is added, found, sent a reset link, disabled and looked at', async 
 
   await page.getByRole('button', { name: 'نشط' }).click();
   await choose(row('mona@alpha.test'), 'إيقاف');
-  await page.getByText('لا توجد نتائج').waitFor();
+  await page.getByText('مفيش مستخدمين').waitFor();
   await page.getByRole('button', { name: 'موقوف' }).click();
   await choose(row('mona@alpha.test'), 'عرض الملف');
   await page.getByRole('definition').getByText('منى حسن').waitFor();

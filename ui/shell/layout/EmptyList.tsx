@@ -7,7 +7,7 @@ interface EmptyListProps extends ComponentProps<typeof EmptyState> {
   list: { isNarrowed: boolean };
 }
 
-/** Says "no results" if the list has rows that a search or filter hides. */
+/** For lists whose text says that there is nothing yet, which isn't so if a search or filter hides rows. */
 export function EmptyList({ list, ...beginning }: EmptyListProps) {
   const { t } = useLanguage();
   return list.isNarrowed ? (
