@@ -455,8 +455,13 @@ test('decided requests keep their places, with what the family needs, until the 
   await page.getByLabel('السبب').fill('اتسجل مرتين، والطلب التاني فيه الرقم الصح');
   await button('تأكيد الرفض').click();
   await request('يحيى').getByRole('cell').first().getByText('اتسجل مرتين').waitFor();
+  await query(
+    `update booking_requests set parent_email = 'home@family.test' where student_name = 'حبيبة شريف'`,
+  );
+  ground.mail.refuse('recipients');
   await press('حبيبة', 'قبول');
   await request('حبيبة').getByText('كود الحضور').waitFor();
+  await request('حبيبة').getByText('الإيميل موصلش').waitFor();
   expect(await places()).toEqual(before);
 
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);

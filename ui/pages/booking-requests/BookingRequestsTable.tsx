@@ -53,7 +53,16 @@ export function BookingRequestsTable({
         group: request.group?.name,
         payment: <Payment request={request} onViewProof={() => onViewProof(request)} />,
         created: formatInstant(request.createdAt, 'MMM dd, yyyy'),
-        status: <RequestStatusBadge status={request.status} />,
+        status: (
+          <>
+            <RequestStatusBadge status={request.status} />
+            {actions.approval.outcomeOf(request)?.lacksMail && (
+              <p className="text-warning-ink text-xs" title={t('booking_requests.toast.email_failed')}>
+                {t('booking_requests.row.lacks_mail')}
+              </p>
+            )}
+          </>
+        ),
         actions: <RequestActions request={request} {...actions} />,
       })}
     />

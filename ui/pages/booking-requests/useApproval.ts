@@ -126,6 +126,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
     return (
       answer && {
         code: answer.attendanceCode,
+        lacksMail: answer.confirmationEmailSent === false,
         cancelLink: cancelBookingUrl(answer.cancelToken, tenant?.slug ?? ''),
       }
     );
