@@ -19,12 +19,12 @@ export function ImportOutcome({ successCount, failures, leftOut, faulty }: Outco
     <>
       <p className="flex items-center gap-3 font-medium" role="status">
         {successCount > 0 ? <IconTile icon={CircleCheck} tone="success" /> : <IconTile icon={CircleAlert} />}
-        {t('bulk_import.imported', { count: successCount })}
+        {successCount} {t('bulk_import.imported')}
       </p>
       {leftOut.length > 0 && (
         <Banner tone="info">
           <RowList
-            title={t('bulk_import.unticked', { count: leftOut.length })}
+            title={t('bulk_import.unticked')}
             rows={leftOut
               .toSorted(doubtfulFirst)
               .map(row => ({ rowNum: row.rowNum, why: describeDoubt(row, t) }))}
@@ -34,7 +34,7 @@ export function ImportOutcome({ successCount, failures, leftOut, faulty }: Outco
       {failures.length > 0 && (
         <Banner tone="danger">
           <RowList
-            title={t('bulk_import.failed', { count: failures.length })}
+            title={t('bulk_import.failed')}
             rows={failures.map(failure => ({ rowNum: failure.rowNum, why: describeFailure(failure, t) }))}
           />
         </Banner>
@@ -42,7 +42,7 @@ export function ImportOutcome({ successCount, failures, leftOut, faulty }: Outco
       {faulty.length > 0 && (
         <Banner tone="warning">
           <RowList
-            title={t('bulk_import.left_out', { count: faulty.length })}
+            title={t('bulk_import.left_out')}
             rows={faulty.map(({ rowNum, errors }) => ({
               rowNum,
               why: errors.join(t('bulk_import.refused.separator')),
@@ -58,7 +58,9 @@ function RowList({ title, rows }: { title: string; rows: { rowNum: number; why: 
   const t = useVerticalT();
   return (
     <>
-      <p className="font-medium">{title}</p>
+      <p className="font-medium">
+        {rows.length} {title}
+      </p>
       <ul className="mt-1 text-sm">
         {rows.slice(0, LISTED).map(({ rowNum, why }) => (
           <li key={rowNum + why}>{t('bulk_import.failure_line', { row: rowNum, message: why })}</li>

@@ -60,14 +60,16 @@ export function ImportPreview({
         )}
         <div className="min-w-80 flex-1">
           <p className="font-medium" role="status">
-            {t('bulk_import.rows_found', { count: rows.length })} ·{' '}
+            {rows.length} {t('bulk_import.rows_found')} ·{' '}
             <span className="text-success-ink">
-              {t('bulk_import.valid', { count: rows.length - faulty })}
+              {rows.length - faulty} {t('bulk_import.valid')}
             </span>
             {faulty > 0 && (
               <>
                 {' · '}
-                <span className="text-danger-ink">{t('bulk_import.with_errors', { count: faulty })}</span>
+                <span className="text-danger-ink">
+                  {faulty} {t('bulk_import.with_errors')}
+                </span>
               </>
             )}
           </p>
