@@ -95,7 +95,22 @@ test('a change that is undone while families are being told reaches no further o
     .filter(({ status }) => status === 'sent')
     .map(({ recipient }) => recipient.name);
   const { misled } = await lessons.listMisled(lesson);
-  expect(new Set(misled.map(({ name }) => name))).toEqual(new Set(told));
+  const heard = misled.filter(family => family.told === 'cancelled').map(({ name }) => name);
+  expect(new Set(heard)).toEqual(new Set(told));
+});
+
+test('after an undo, families that no message had reached are named, if the change was made with messages', async () => {
+  const lesson = await aComingLesson();
+  const { id: studentId } = await make.student({ email: 'refused@family.test', parentPhone: null });
+  await make.enrolment({ groupId: lesson.groupId, studentId });
+  ground.mail.refuse('refused@family.test');
+  const cancelAndUndo = async (notify: boolean) => {
+    const { override } = await lessons.cancel({ ...lesson, notify });
+    await lessons.revertOverride(override.id);
+    return (await lessons.listMisled(lesson)).misled.map(({ told }) => told);
+  };
+  expect(await cancelAndUndo(false)).toEqual([]);
+  expect(await cancelAndUndo(true)).toEqual(['perhaps']);
 });
 
 test('every desk sees which families expect something else, even if messages failed', async () => {
@@ -112,10 +127,10 @@ test('every desk sees which families expect something else, even if messages fai
   await enrol('joined later', {});
   const other = await hostOf('owner@alpha.test');
   const { takesPlace, misled } = await other.api.lessons.listMisled(lesson);
-  expect([takesPlace, ...misled]).toEqual([
+  expect([takesPlace, ...misled]).toMatchObject([
     null,
     { name: 'joined later', told: 'nothing' },
-    { name: 'not at all', told: 'nothing' },
+    { name: 'not at all', phone: '123', told: 'nothing' },
   ]);
 });
 

@@ -133,10 +133,10 @@ export const lessonOperations = {
   ) {
     assertIsoDate(originalDate, 'originalDate');
     const tenantId = requireTenant(ctx);
-    const underWay = notices
-      .values()
-      .filter(({ override }) => override.groupId === groupId && override.originalDate === originalDate);
-    await Promise.all(underWay.map(({ result }) => result));
+    // Also visits notices that are added meanwhile.
+    for (const { override, result } of notices) {
+      if (override.groupId === groupId && override.originalDate === originalDate) await result;
+    }
     return findMisled(getDb(), { tenantId, groupId, originalDate });
   },
 

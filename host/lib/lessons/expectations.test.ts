@@ -201,7 +201,7 @@ test('families that expect something else than the calendar shows are always nam
 
     const present = families.filter(({ isEnrolled }) => isEnrolled);
     const { misled } = await api.lessons.listMisled(lesson);
-    const named = misled.map(({ name }) => name);
+    const named = misled.filter(({ told }) => told !== 'perhaps').map(({ name }) => name);
     const expected = present.filter(family => (toldTo(family) ?? scheduled) !== truth);
     const unknown = present.filter(({ mayBeUnanswered }) => mayBeUnanswered).map(({ name }) => name);
     expect(named.concat(unknown), story).toEqual(expect.arrayContaining(expected.map(({ name }) => name)));

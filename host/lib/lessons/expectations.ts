@@ -27,23 +27,25 @@ interface Slot {
 
 /** A family that staff have to call. */
 export interface Misled {
+  studentId: string;
   name: string;
-  told: Slot | 'cancelled' | 'nothing';
+  /** As it was typed. */
+  phone: string | null;
+  /** `perhaps`: no message reached it, but somebody may have called about a change that was undone. */
+  told: Slot | 'cancelled' | 'nothing' | 'perhaps';
 }
 
 /** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
-  const { actual, families } = await loadExpectations(db, lesson);
-  const misled = families
-    .filter(
-      ({ expected }) =>
-        (expected?.date !== actual?.date || expected?.time !== actual?.time) &&
-        [expected, actual].some(slot => slot && slot.date >= today()),
-    )
-    .map(({ name, toldBy, expected }): Misled => {
-      return { name, told: toldBy ? (expected ?? 'cancelled') : 'nothing' };
-    });
-  return { takesPlace: actual ?? null, students: families.length, misled };
+  const { actual, families, wasUndone } = await loadExpectations(db, lesson);
+  const misled = families.flatMap(({ studentId, name, phone, toldBy, expected }): Misled[] => {
+    const isOver = ![expected, actual].some(slot => slot && slot.date >= today());
+    const isRight = expected?.date === actual?.date && expected?.time === actual?.time;
+    if (isOver || (isRight && (toldBy || !wasUndone))) return [];
+    const told = toldBy ? (expected ?? 'cancelled') : isRight ? 'perhaps' : 'nothing';
+    return [{ studentId, name, phone, told }];
+  });
+  return { takesPlace: actual ?? null, misled };
 }
 
 export async function loadExpectations(db: Database, { tenantId, groupId, originalDate }: Lesson) {
@@ -74,7 +76,7 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
 
   const families = recipients.map(family => {
     const addresses = addressesOf(family);
-    const last = messages.find(({ toAddress }) => addresses.includes(toAddress));
+    const last = messages.find(({ toAddress, status }) => status === 'sent' && addresses.includes(toAddress));
     /** The change that the family was told of; missing if it goes by the weekly schedule. */
     const toldBy = changes.find(({ id }) => id === last?.referenceId);
     return {
@@ -84,18 +86,29 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
       expected: toldBy ? newSlotOf(toldBy) : slotBy([]),
     };
   });
-  return { group, families, actual: slotBy(changes.filter(({ supersedesId }) => !supersedesId)) };
+  const inForce = changes.filter(({ supersedesId }) => !supersedesId);
+  return {
+    group,
+    families,
+    actual: slotBy(inForce),
+    /** A change with messages was undone. Even if none of them arrived: the families were then called. */
+    wasUndone: messages.length > 0 && inForce.length === 0,
+  };
 }
 
 const newSlotOf = ({ newDate, newStartTime }: Override): Slot | undefined =>
   newDate && newStartTime ? { date: newDate, time: newStartTime } : undefined;
 
-/** Those that were sent, the newest first. */
+/** The newest first. */
 async function loadMessages(db: Database, changes: Override[]) {
   const [first] = changes;
   if (!first) return [];
   return db
-    .select({ toAddress: emailLog.toAddress, referenceId: emailLog.referenceId })
+    .select({
+      toAddress: emailLog.toAddress,
+      referenceId: emailLog.referenceId,
+      status: emailLog.status,
+    })
     .from(emailLog)
     .where(
       and(
@@ -106,7 +119,6 @@ async function loadMessages(db: Database, changes: Override[]) {
           emailLog.referenceId,
           changes.map(({ id }) => id),
         ),
-        eq(emailLog.status, 'sent'),
       ),
     )
     .orderBy(desc(emailLog.sentAt));

@@ -9,7 +9,8 @@ import { isolated } from '../../shell/display/format.ts';
 import { Banner, Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
 import type { PickedLesson } from './LessonCalendar.tsx';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
-import { linesOn, useUndo } from './outcome.tsx';
+import { useUndo } from './outcome.tsx';
+import { Families } from './ToCall.tsx';
 
 export type LessonDialog = 'cancel' | 'reschedule' | 'meeting';
 
@@ -47,7 +48,6 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
 
 /** What families were told last, if it is no longer true. Phone calls aren't stored, so they may know already. */
 function LastTold({ occurrence }: { occurrence: Occurrence }) {
-  const t = useVerticalT();
   const { groupId, originalDate } = scheduledSlot(occurrence);
   const { data: toCall } = useOperation(
     () => api.lessons.listMisled({ groupId, originalDate }),
@@ -57,9 +57,7 @@ function LastTold({ occurrence }: { occurrence: Occurrence }) {
   if (!toCall?.misled.length) return null;
   return (
     <Banner tone="warning">
-      {linesOn(toCall, t).map(line => (
-        <p key={line}>{line}</p>
-      ))}
+      <Families misled={toCall.misled} />
     </Banner>
   );
 }

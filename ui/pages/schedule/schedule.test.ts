@@ -18,8 +18,8 @@ afterEach(async () => {
 
 const lessonsOn = (day: string) => page.locator(`td[data-date="${day}"] .lesson-event`);
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-/** The dialog with the families to call. */
-const toCall = page.getByRole('alertdialog', { name: 'كلّم الأهالي دول' });
+/** The list of the families to call. */
+const toCall = page.getByRole('region', { name: 'كلّم الأهالي دول' });
 
 test('a cancelled lesson reaches the families and shows so, until it is undone; full groups are there too', async () => {
   const { id: groupId } = await make.group({ name: 'فيزياء', status: 'inactive', capacity: 2 });
@@ -39,13 +39,9 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await page.getByText('فيزياء — ❌').click();
   await dialog.getByText('المدرس مسافر').waitFor();
   await press('تراجع عن التعديل');
-  await toCall
-    .getByText(
-      'حصة \u2068فيزياء\u2069 هتبقى يوم \u20682026-\u206003-\u206010\u2069 الساعة \u206816:00\u2069.',
-    )
-    .waitFor();
-  await toCall.getByText('لو كلّمت حد').waitFor();
-  await press('حسناً');
+  await toCall.getByRole('heading', { name: 'فيزياء' }).waitFor();
+  await toCall.getByText('دلوقتي: يوم \u20682026-\u206003-\u206010\u2069 الساعة 16:00').waitFor();
+  await toCall.getByText('آخر رسالة وصلتهم كانت بالإلغاء').waitFor();
   await page.getByText('فيزياء — ❌').waitFor({ state: 'detached' });
   await lessonsOn('2026-03-10').click();
   await dialog.getByText('آخر رسالة وصلتهم كانت بالإلغاء').waitFor();
@@ -88,17 +84,25 @@ test('a cancelled lesson shows so while families are still being told, and only 
   await expect.poll(() => query(sent, ['omar@family.test'])).toHaveLength(1);
   await lessonsOn('2026-03-17').getByText('❌').click();
   await dialog.getByText('المدرس مسافر').waitFor();
-  await page.getByText(/^بنبلّغ أهالي/).waitFor();
-  const unreached = '\u2068منى\u2069 — لسه ما وصلتهمش رسالة';
+  await page.getByText(/^بنبلّغ الأهالي/).waitFor();
+  const unreached = 'لسه ما وصلتهمش رسالة';
   expect(await page.getByText(unreached).count()).toBe(0);
 
   gateway.resolve({ status: 500 });
   await page.getByText('تم الإرسال لـ 1 من 2 طالب').waitFor();
-  await page.getByText(/^بنبلّغ أهالي/).waitFor({ state: 'detached' });
-  await toCall.getByText(unreached).waitFor();
-  await press('حسناً');
-  await lessonsOn('2026-03-17').click();
-  await dialog.getByText(unreached).waitFor();
+  await page.getByText(/^بنبلّغ الأهالي/).waitFor({ state: 'detached' });
+  await page.keyboard.press('Escape');
+  for (const place of [toCall, dialog]) {
+    if (place === dialog) await lessonsOn('2026-03-17').click();
+    await place.getByText(unreached).waitFor();
+    expect(
+      await place
+        .getByRole('listitem')
+        .filter({ hasText: /منى|عمر/ })
+        .last()
+        .innerText(),
+    ).toContain('منى');
+  }
 });
 
 test('whoever tells the families himself is only told of those whom an earlier message misleads', async () => {
@@ -119,55 +123,74 @@ test('whoever tells the families himself is only told of those whom an earlier m
   expect(await toCall.innerText()).not.toContain('نور');
 });
 
-test('families to call are named while the next lesson is being cancelled, and typing on closes no dialog', async () => {
-  for (const start_time of ['16:00', '18:00']) {
+test('the list of whom to call opens and grows while somebody types, and stays until its button is pressed', async () => {
+  const gateways: PromiseWithResolvers<object>[] = [];
+  ground.whatsApp.answer(() => {
+    const gateway = Promise.withResolvers<object>();
+    gateways.push(gateway);
+    return gateway.promise;
+  });
+  for (const [name, start_time, parentPhone] of [
+    ['فيزياء', '16:00', '01220000001'],
+    ['كيمياء', '18:00', '01220000002'],
+  ] as const) {
     const { id: groupId } = await make.group({
+      name,
       scheduleJson: { days: ['Tuesday'], start_time, end_time: '20:00', location: null },
     });
-    await make.enrolment({ groupId, studentId: (await make.student({ email: null })).id });
+    await make.enrolment({ groupId, studentId: (await make.student({ email: null, parentPhone })).id });
   }
-  const gateway = Promise.withResolvers<object>();
-  ground.whatsApp.answer(() => gateway.promise);
+  await page.setViewportSize({ width: 1366, height: 768 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
   await open('/schedule');
-  const [first, next] = ['16:00–20:00', '18:00–20:00'].map(hours => lessonsOn('2026-03-10').getByText(hours));
-  await first?.click();
-  await press('إلغاء الحصة');
-  await press('تأكيد الإلغاء');
-  await next?.click();
-  await press('إلغاء الحصة');
-  const reason = dialog.getByLabel('السبب');
-  await reason.click();
-  await page.keyboard.type('المدرس ');
-  gateway.resolve({ status: 500 });
-  await toCall.waitFor();
-  // Otherwise a typed space would press the button.
-  await expect.poll(() => toCall.evaluate(it => it === document.activeElement)).toBe(true);
-  await page.keyboard.press('Escape');
-  await press('حسناً');
+  for (const name of ['فيزياء', 'كيمياء']) {
+    await lessonsOn('2026-03-10').getByText(name).click();
+    await press('إلغاء الحصة');
+    await press('تأكيد الإلغاء');
+    await lessonsOn('2026-03-10').getByText(`${name} — ❌`).waitFor();
+  }
+  expect(await page.getByText('بنبلّغ الأهالي').count()).toBe(1);
+  await page.getByRole('link', { name: 'الطلاب', exact: true }).click();
+  const search = page.getByRole('main').getByRole('searchbox');
+  await search.click();
+  const place = await search.boundingBox();
+  for (const [index, word] of ['منى ', 'أحمد '].entries()) {
+    await page.keyboard.type(word);
+    await expect.poll(() => gateways.length).toBe(index + 1);
+    gateways[index]?.resolve({ status: 500 });
+    await toCall.getByRole('heading').nth(index).waitFor();
+  }
+  await page.keyboard.type('علي');
+  expect(await search.inputValue()).toBe('منى أحمد علي');
+  expect(await search.boundingBox()).toEqual(place);
+
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const phone = toCall.getByRole('button', { name: '01220000002' });
+  await phone.click();
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('01220000002');
+  const title = toCall.getByRole('button', { name: 'كلّم الأهالي دول' });
+  await title.click();
+  await phone.waitFor({ state: 'detached' });
+  await title.click();
+  await toCall.getByRole('button', { name: 'إغلاق' }).click();
   await toCall.waitFor({ state: 'detached' });
-  await page.keyboard.type('مسافر');
-  expect(await reason.inputValue()).toBe('المدرس مسافر');
 });
 
-test('however many families have to be called, the button below their names can be pressed', async () => {
-  const { id: groupId } = await make.group({ capacity: 50 });
-  await make.enrolment({ groupId });
-  const unreachable = { fullName: 'عبد الرحمن محمد أحمد السيد', email: null, parentPhone: null };
-  for (let count = 0; count < 49; count++) {
-    await make.enrolment({ groupId, studentId: (await make.student(unreachable)).id });
-  }
+test('what another desk changed since shows when the window is looked at again', async () => {
+  const { id: groupId } = await make.group();
+  await make.enrolment({ groupId, studentId: (await make.student({ email: null, parentPhone: null })).id });
   await open('/schedule');
-  await page.setViewportSize({ width: 1280, height: 720 });
   await lessonsOn('2026-03-10').click();
   await press('إلغاء الحصة');
   await press('تأكيد الإلغاء');
-  await toCall.waitFor();
-  await press('حسناً');
-  await toCall.waitFor({ state: 'detached' });
-  await page.setViewportSize({ width: 1400, height: 900 });
+  await toCall.getByText('لسه ما وصلتهمش رسالة').waitFor();
+  const [change] = await api.lessons.listOverrides({ groupId });
+  await api.lessons.revertOverride(change?.id ?? '');
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await toCall.getByText('مفيش حد فاضل تكلّمه').waitFor();
 });
 
-test('if the connection is lost while families are being told, a dialog says that whom to call is not known', async () => {
+test('if the connection is lost while families are being told, the list says so, and names them once it is back', async () => {
   const { id: groupId } = await make.group();
   await make.enrolment({ groupId, studentId: (await make.student({ email: null })).id });
   const gateway = Promise.withResolvers<object>();
@@ -179,12 +202,14 @@ test('if the connection is lost while families are being told, a dialog says tha
   await lessonsOn('2026-03-10').getByText('❌').waitFor();
   ground.database.cut();
   gateway.resolve({ status: 500 });
-  await page.getByRole('alertdialog', { name: 'مش معروف دلوقتي مين لازم تكلّمه' }).waitFor();
+  await toCall.getByText('مش معروف دلوقتي مين لازم تكلّمه').waitFor();
+  await toCall.getByRole('button', { name: 'تحديث' }).waitFor();
   ground.database.resume();
+  await toCall.getByText('لسه ما وصلتهمش رسالة').waitFor();
 });
 
-test('signing out while families are being told asks, and goes on once they know, unless some have to be called', async () => {
-  const question = page.getByRole('alertdialog', { name: 'لسه فيه رسايل بتتبعت' });
+test('signing out while families are being told asks, and goes on once all know', async () => {
+  const question = page.getByRole('alertdialog', { name: 'لسه مش الكل عارف' });
   async function cancelAndSignOut(status: number) {
     const { id: groupId } = await make.group();
     await make.enrolment({ groupId, studentId: (await make.student({ email: null })).id });
@@ -194,7 +219,7 @@ test('signing out while families are being told asks, and goes on once they know
     await lessonsOn('2026-03-10').filter({ hasNotText: '❌' }).click();
     await press('إلغاء الحصة');
     await press('تأكيد الإلغاء');
-    await page.getByText(/^بنبلّغ أهالي/).waitFor();
+    await page.getByText(/^بنبلّغ الأهالي/).waitFor();
     const held = page.waitForEvent('dialog');
     await page.close({ runBeforeUnload: true });
     await (await held).dismiss(); // the application's own window then asks in its own words
@@ -204,9 +229,9 @@ test('signing out while families are being told asks, and goes on once they know
     gateway.resolve(status === 200 ? undefined : { status });
   }
   await cancelAndSignOut(500);
-  await toCall.waitFor();
-  await press('حسناً');
-  expect(await question.count()).toBe(0);
+  await page.getByText('تم الإرسال لـ 0 من 1').waitFor();
+  await question.getByRole('button', { name: 'رجوع' }).click();
+  await toCall.getByRole('button', { name: 'إغلاق' }).click();
   await cancelAndSignOut(200);
   await page.getByLabel('كلمة المرور', { exact: true }).waitFor();
   await host.signIn('owner@alpha.test');
@@ -242,16 +267,15 @@ async function undo() {
 }
 
 test.each(['here', 'at another desk'])(
-  'undone %s while families are being told, a cancellation names those who had heard',
+  'undone %s while families are being told, a cancellation names those who had heard, and those who may have been called',
   async place => {
     const { groupId, gateway } = await cancelWhileMessagesAreSlow();
     const [change] = await api.lessons.listOverrides({ groupId });
     if (place === 'here') await undo();
     else await api.lessons.revertOverride(change?.id ?? '');
     gateway.arrive();
-    await toCall.getByText(/^\u2068(سلمى|كريم)\u2069 — آخر رسالة وصلتهم كانت بالإلغاء/).waitFor();
-    await press('حسناً');
-    await toCall.waitFor({ state: 'detached' });
+    await toCall.getByText('آخر رسالة وصلتهم كانت بالإلغاء').waitFor();
+    await toCall.getByText('لو حد كلّمهم، كلّمهم تاني.').waitFor();
     expect(gateway.asked).toBe(1);
   },
 );

@@ -6,7 +6,7 @@ import { Button, type ButtonProps } from './button.tsx';
 import { cx } from './cx.ts';
 
 interface CopyButtonProps
-  extends Pick<ButtonProps, 'variant' | 'size' | 'disabled' | 'title' | 'className' | 'aria-label'> {
+  extends Pick<ButtonProps, 'variant' | 'size' | 'disabled' | 'title' | 'className' | 'dir' | 'aria-label'> {
   /** The text, or a function that produces it at the moment of the click. */
   value: string | (() => string | Promise<string>);
   label?: string;

@@ -34,6 +34,7 @@ export { endAlong } from './fields/typed.ts';
 export * from './layers/confirm.tsx';
 export * from './layers/dialog.tsx';
 export * from './layers/form-dialog.tsx';
+export { ignoreEarlyPresses } from './layers/just-opened.ts';
 export * from './layers/menu.tsx';
 export * from './layers/popover.tsx';
 export * from './lists/pager.tsx';

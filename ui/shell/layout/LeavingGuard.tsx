@@ -3,7 +3,7 @@ import { useBlocker } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import type { Draft } from '../data/draft.ts';
 import { useDrafts } from '../data/drafts.tsx';
-import { allSent, forgetSending, isSending } from '../data/sending.tsx';
+import { allTold, forgetUntold, isAnyoneUntold } from '../data/untold.tsx';
 import { DialogGuard, isWriting, useConfirm } from '../kit/index.ts';
 
 /** How long a link waits for a save. Without a connection, the save fails only after a minute. */
@@ -36,31 +36,24 @@ function useMayLeave() {
   };
 }
 
-/**
- * Asks before messages are interrupted. Once all are out, the question closes by itself, and the user leaves unless
- * something is left to do.
- */
-function useMayInterrupt() {
+/** Asks while messages are going out or families have to be called. If all know meanwhile, the user leaves. */
+function useMayLeaveUntold() {
   const { t } = useLanguage();
   const confirm = useConfirm();
   return async () => {
-    if (!isSending()) return true;
-    let isSettled = true;
-    const leaves = await confirm({
-      title: t('common.leaving.sending.title'),
-      body: t('common.leaving.sending.body'),
-      confirmText: t('common.leaving.early.leave'),
-      cancelText: t('common.back'),
-      dangerous: true,
-      careful: true,
-      needless: allSent().then(settled => {
-        isSettled = settled;
-        return true;
-      }),
-    });
-    if (!leaves || !isSettled) return false;
-    forgetSending();
-    return true;
+    const leaves =
+      !isAnyoneUntold() ||
+      (await confirm({
+        title: t('common.leaving.untold.title'),
+        body: t('common.leaving.untold.body'),
+        confirmText: t('common.leaving.early.leave'),
+        cancelText: t('common.back'),
+        dangerous: true,
+        careful: true,
+        needless: allTold(),
+      }));
+    if (leaves) forgetUntold();
+    return leaves;
   };
 }
 
@@ -68,11 +61,11 @@ function useMayInterrupt() {
 export function useMayEnd() {
   const drafts = useDrafts();
   const mayLeave = useMayLeave();
-  const mayInterrupt = useMayInterrupt();
+  const mayLeaveUntold = useMayLeaveUntold();
   return async () => {
     // Cards are saved when they lose the focus, which doesn't happen by a click on the window's own buttons.
     if (isWriting()) (document.activeElement as HTMLElement).blur();
-    const mayEnd = (await mayLeave(() => drafts.unstored)) && (await mayInterrupt());
+    const mayEnd = (await mayLeave(() => drafts.unstored)) && (await mayLeaveUntold());
     if (mayEnd) drafts.forget();
     return mayEnd;
   };
@@ -136,7 +129,7 @@ function useGuardedWindow() {
       { signal },
     );
     const holdOn = (event: Event) => {
-      if (!isReload && (drafts.unstored.length > 0 || isSending())) event.preventDefault();
+      if (!isReload && (drafts.unstored.length > 0 || isAnyoneUntold())) event.preventDefault();
     };
     window.addEventListener('beforeunload', holdOn, { signal });
     window.addEventListener('pagehide', drafts.sendAtOnce, { signal });

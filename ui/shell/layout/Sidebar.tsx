@@ -5,6 +5,7 @@ import mark from '../../styles/mark.svg';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { useAuthz } from '../contexts/session.tsx';
 import { readStoredJson, store } from '../data/preferences.ts';
+import { CallList } from './CallList.tsx';
 import { isWithin, NAV_SECTIONS, type NavItem, type NavSection, PAGES } from './navigation.ts';
 
 export function Sidebar() {
@@ -26,6 +27,7 @@ export function Sidebar() {
         <SideNavItem item={PAGES.dashboard} collapsed={collapsed} />
         <Sections collapsed={collapsed} />
       </nav>
+      <CallList collapsed={collapsed} onExpand={() => setCollapsed(false)} />
       <div className="sidebar-foot">
         <button
           type="button"
