@@ -57,7 +57,10 @@ function LastTold({ occurrence }: { occurrence: Occurrence }) {
   if (!toCall?.misled.length) return null;
   return (
     <Banner tone="warning">
-      <Families misled={toCall.misled} />
+      {/* The buttons below it stay in view. */}
+      <div className="max-h-48 overflow-auto">
+        <Families misled={toCall.misled} />
+      </div>
     </Banner>
   );
 }

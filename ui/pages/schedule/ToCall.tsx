@@ -15,7 +15,7 @@ export function Families({ misled }: { misled: Misled[] }) {
       : t('schedule.to_call.told_moved', { date: isolated(told.date), time: told.time }),
   );
   return [...alike].map(([told, families]) => (
-    <div key={told}>
+    <div key={told} className="not-first:mt-2">
       <p>{told}</p>
       <ul>
         {families.map(({ studentId, name, phone }) => (
