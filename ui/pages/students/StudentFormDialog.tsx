@@ -133,9 +133,11 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
 function GradeSelect({ value, onChange, ref }: Pick<SelectProps, 'value' | 'onChange' | 'ref'>) {
   const { t } = useLanguage();
   const { data: grades, loading } = useOperation(api.grades.listAll, [], { silent: true });
-  const none = t(grades?.length === 0 ? 'subjects.form.no_grades' : 'students.form.select_grade');
   const names = new Set([...(loading ? [] : ['']), ...(grades ?? []).map(({ name }) => name), value]);
-  const options = Array.from(names, name => ({ value: name, label: name || none }));
+  const options = Array.from(names, name => ({
+    value: name,
+    label: name || t('students.form.select_grade'),
+  }));
   return (
     <SearchSelect
       ref={ref}

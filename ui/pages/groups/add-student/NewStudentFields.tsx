@@ -49,12 +49,7 @@ export function NewStudentFields({ fields: { bind }, grades }: NewStudentFieldsP
             {...bind('grade')}
             pending={!grades && t('common.loading')}
             options={[
-              {
-                value: '',
-                label: t(
-                  grades?.length === 0 ? 'subjects.form.no_grades' : 'groups.add_student.select_grade',
-                ),
-              },
+              { value: '', label: t('groups.add_student.select_grade') },
               ...(grades ?? []).map(name => ({ value: name, label: name })),
             ]}
           />
