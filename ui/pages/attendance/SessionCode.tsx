@@ -1,6 +1,6 @@
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { Banner, CopyButton, cx } from '../../shell/kit/index.ts';
+import { Banner, CopyButton, cx, Ltr } from '../../shell/kit/index.ts';
 import { useSessionCode } from './useSessionCode.ts';
 
 export function SessionCode({ session }: { session: SessionWithGroup }) {
@@ -31,9 +31,7 @@ export function SessionCode({ session }: { session: SessionWithGroup }) {
         {stale ? (
           <span className="text-danger-ink">{t('attendance.live.code_expired')}</span>
         ) : (
-          <span className="num">
-            {secondsLeft === null ? '—' : t('attendance.live.seconds_left', { seconds: secondsLeft })}
-          </span>
+          <Ltr>{secondsLeft === null ? '—' : `${secondsLeft}s`}</Ltr>
         )}
       </p>
     </div>
