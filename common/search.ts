@@ -39,15 +39,17 @@ const LONGEST = 100;
  */
 export function searchPattern(search: string) {
   const text = plain(search).slice(0, LONGEST);
-  // Fewer than six digits can also be a year or a time: 2010 isn't +20 10.
-  if (/^([\s+()./-]*\d){6,}[\s+()./-]*$/.test(text)) return numberPattern(text.replace(/[^\d+]/g, ''));
+  if (/^[\s\d+()./-]*\d[\s\d+()./-]*$/.test(text)) return numberPattern(text.replace(/[^\d+]/g, ''));
   const words = text.replace(/\s+|(?<=\S)(?=ال)/g, ' '); // نورالدين is found as نور الدين too
   return spelling(words, `[${MARKS}]*`);
 }
 
-/** 010…, +20 10… and 0020 10… are the same number. In each, the shared part comes first or after a zero. */
+/**
+ * 010…, +20 10… and 0020 10… are the same number. In each, the shared part comes first or after a zero. Fewer than six
+ * digits are sought as they are typed, since they can also be a year or a time: 2010 isn't +20 10.
+ */
 function numberPattern(number: string) {
-  const [prefix = ''] = number.match(/^\+?(0*20)?0*(?=[1-9])/) ?? [];
+  const [prefix = ''] = number.match(/^(?=\+?\d{6})\+?(0*20)?0*(?=[1-9])/) ?? [];
   const shared = spelling(number.slice(prefix.length), IN_NUMBERS);
   return prefix ? `(?:^|[^1-9١-٩۱-۹])${IN_NUMBERS}${shared}` : shared;
 }
