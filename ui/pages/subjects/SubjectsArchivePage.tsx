@@ -4,7 +4,6 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import { refreshShown } from '../../shell/data/outdated.ts';
 import { Button, Card, StatusBadge } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -25,16 +24,8 @@ export default function SubjectsArchivePage() {
   const archive = useOperation(loadArchive, [], { failed: 'archive.subjects.load_failed' });
   const { list, levelFilter } = useSubjectList(archive.data, { inPlace: '' });
 
-  const switchOn = useAction((id: string) => api.subjects.setStatus(id, 'active'), {
-    done: 'subjects.toast.enabled',
-    failed: 'subjects.toast.status_failed',
-    after: refreshShown,
-  });
   const restore = useAction(({ id }: SubjectWithRelations) => api.subjects.restore(id), {
-    done: ({ id }) => ({
-      key: 'archive.subjects.restored_off',
-      next: [{ label: 'subjects.switch_title.activate', go: () => switchOn(id) }],
-    }),
+    done: 'archive.restored',
     failed: 'archive.restore_failed',
     after: archive.reload,
   });

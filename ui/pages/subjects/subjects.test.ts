@@ -42,10 +42,9 @@ test('a subject with groups cannot be switched off, and comes back from the arch
   expect(await api.subjects.list()).toContainEqual(
     expect.objectContaining({ name: 'أحياء', status: 'inactive' }),
   );
-  await page.getByText('المادة رجعت، بس متوقفة').waitFor();
   await page.getByRole('button', { name: 'رجوع للمواد' }).click();
   await row('أحياء').getByRole('switch', { checked: false }).waitFor();
-  await page.getByRole('button', { name: 'تفعيل', exact: true }).click();
+  await row('أحياء').getByRole('switch').click();
   await row('أحياء').getByRole('switch', { checked: true }).waitFor();
 });
 
