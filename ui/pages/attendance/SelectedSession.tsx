@@ -39,9 +39,7 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
           <p className="flex flex-wrap gap-x-4 text-ink-2 text-sm">
             {teacher && <bdi>{teacher}</bdi>}
             <Ltr>{formatInstant(startedAt, 'MMM dd, yyyy • HH:mm')}</Ltr>
-            {method !== 'manual' && (
-              <span>{t('attendance.selected.rotation', { seconds: rotationSeconds })}</span>
-            )}
+            <span>{t('attendance.selected.rotation', { seconds: rotationSeconds })}</span>
             <span>{t('attendance.selected.method', { method: method.toUpperCase() })}</span>
           </p>
         </div>
