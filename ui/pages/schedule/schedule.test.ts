@@ -169,8 +169,9 @@ test('the list of whom to call opens and grows while somebody types, and stays u
   await phone.click();
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('01220000002');
   const title = toCall.getByRole('button', { name: 'كلّم الأهالي دول' });
-  await title.click();
+  await title.dblclick(); // the second click is where a link of the sidebar has come
   await phone.waitFor({ state: 'detached' });
+  expect(await search.inputValue()).toBe('منى أحمد علي');
   await title.click();
   await toCall.getByRole('button', { name: 'إغلاق' }).click();
   await toCall.waitFor({ state: 'detached' });

@@ -46,7 +46,8 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
             <ChevronDown className="icon-sm chev" />
           </button>
           {isOpen && (
-            <ul>
+            // Folding it by a double click must not press the link that comes to its place.
+            <ul ref={ignoreEarlyPresses}>
               {[...entries].map(([key, entry]) => (
                 <li key={key}>{entry}</li>
               ))}
