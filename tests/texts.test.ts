@@ -24,7 +24,7 @@ function readTexts(language: string): Texts {
 
 const en = readTexts('en');
 const ar = readTexts('ar');
-const placeholders = (text = '') => [...new Set(text.match(/(?<=\{)\w+(?=\})/g))].sort();
+const placeholders = (text = '') => [...new Set(text.match(/\{.*?\}/g))].sort();
 
 describe('text tables', () => {
   test('hold the same keys in both languages', () => {
