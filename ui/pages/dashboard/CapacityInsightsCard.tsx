@@ -53,10 +53,10 @@ export function CapacityInsightsCard({ capacityInsights: rows }: Pick<DashboardS
 const GroupFill = ({ row }: { row: Insight }) => (
   <li className="flex items-center gap-3">
     <div className="min-w-0 flex-1">
-      <p className="muted flex gap-1 overflow-hidden" title={row.groupName}>
-        <bdi className="max-w-full flex-none lines font-medium text-ink">{row.groupName}</bdi>
+      <p className="lines muted">
+        <bdi className="font-medium text-ink">{row.groupName}</bdi>
         {row.subjectName && ' · '}
-        <bdi className="lines">{row.subjectName}</bdi>
+        <bdi>{row.subjectName}</bdi>
       </p>
       <FillBar className="mt-1.5" size="md" value={row.pct} tone={toneOf(row)} label={row.groupName} />
     </div>
