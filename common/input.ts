@@ -6,8 +6,8 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 export const textOrNull = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 
 /**
- * Invisible marks, mostly of text direction, which get into copied words and numbers. In Word's lists, one stands behind
- * each Arabic letter.
+ * Invisible marks, mostly of text direction, which get into copied words and numbers. In Word's lists, one stands
+ * behind each Arabic letter.
  */
 const UNSEEN = /[\uFE0F\u061C\u200B\u200C\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g;
 

@@ -55,8 +55,8 @@ const ANSWER = new RegExp(
   'iu',
 );
 /**
- * "Cairo *", but not "**Unit 3**" or "*Unit 3*", which is bold text from chat assistants and WhatsApp. Nor a tick, which
- * also marks what is true.
+ * "Cairo *", but not "**Unit 3**" or "*Unit 3*", which is bold text from chat assistants and WhatsApp. Nor a tick,
+ * which also marks what is true.
  */
 const ONE_STAR = /^\*(?!\*).*[^*]$|^[^*](.*[^*])?\*$/;
 const MARKS = /^marks?\s*:\s*(\d+)$/i;

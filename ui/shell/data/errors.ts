@@ -18,7 +18,8 @@ export const SERVICE_AWAY: Record<string, TextKey> = {
 
 /**
  * The text of the error's code, else the screen's `fallback`, with the host's reason or the missing right on a second
- * line. Without any of them, the error's message. A lost connection is always named, since a screen's text may suggest another cause.
+ * line. Without any of them, the error's message. A lost connection is always named, since a screen's text may suggest
+ * another cause.
  */
 export function errToMessage(
   error: unknown,
