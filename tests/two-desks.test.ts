@@ -4,7 +4,7 @@ import { type TextKey, translate } from '../common/texts.ts';
 import { startScreens } from './support/centre.ts';
 import { controlsOf } from './support/controls.ts';
 
-const { ground, host, page, open, api, make, query, hostOf, dialog, button, choose } = await startScreens();
+const { ground, host, page, open, api, make, hostOf, dialog, button, choose } = await startScreens();
 const otherHost = await hostOf('owner@alpha.test');
 const desks = [
   { page, address: host.pageUrl },
@@ -156,10 +156,12 @@ test('on a groups page that is open since the morning, nothing is done by the ho
   const later = { ...scheduleJson, start_time: '18:00', end_time: '19:00' };
   const meeting = { meetingUrl: 'https://zoom.us/j/2', meetingId: '2', meetingPassword: 'new' };
   await api.groups.update(group.id, { scheduleJson: later, ...meeting });
+  ground.database.delay(300); // so that he types before the group is loaded
   await choose(card, t('common.edit'));
   await field('groups.form.location_label').fill('معمل');
   await field('groups.form.lead_time_override_label').fill('45');
   await button(t('common.save')).click();
+  ground.database.delay(0);
   const changed = { scheduleJson: { ...later, location: 'معمل' }, ...meeting, leadTimeOverrideMinutes: 45 };
   await expect.poll(() => api.groups.get(group.id)).toMatchObject(changed);
 
@@ -173,10 +175,4 @@ test('on a groups page that is open since the morning, nothing is done by the ho
   await dialog.getByRole('button', { name: t('common.days_short.friday') }).click();
   await button(t('common.save')).click();
   await page.getByText(t('groups.conflicts.schedule_detected')).waitFor();
-  await button(t('common.cancel')).click();
-
-  await query('delete from groups');
-  await choose(card, t('groups.card.duplicate_menu'));
-  await page.getByText(t('errors.group_not_found')).waitFor();
-  await card.waitFor({ state: 'detached' });
 });

@@ -37,7 +37,6 @@ import { GroupGrid } from './GroupGrid.tsx';
 import { GroupTable } from './GroupTable.tsx';
 import { namesOf } from './searchable.ts';
 import { useSendLink } from './send-link.tsx';
-import { loadStored } from './stored.ts';
 import { subjectsApart } from './subjects-apart.ts';
 import { useGroupDeletion } from './useGroupDeletion.ts';
 
@@ -74,14 +73,9 @@ export default function GroupsPage() {
     pageSize: view.value === 'list' ? 15 : 9,
     sought: useSought(),
   });
-  const openForm = useAction(({ id }: Group, _asCopy?: boolean) => loadStored(id), {
-    failed: 'groups.toast.load_failed',
-    // Meanwhile, another dialog may have been opened.
-    after: (source, _, asCopy) => setDialog(open => open ?? { kind: 'form', source, asCopy }),
-  });
   const addStudent = (group: Group) => setDialog({ kind: 'student', group });
   useLinkedGroup(lists.busy ? undefined : groups, {
-    edit: openForm,
+    edit: source => setDialog({ kind: 'form', source }),
     // A toast's button leads here too, and must not replace a dialog that was opened meanwhile.
     enrol: group => isAdmin && !dialog && addStudent(group),
   });
@@ -108,8 +102,8 @@ export default function GroupsPage() {
   if (!lists.data) return <Pending operation={lists} />;
 
   const menuOf = (group: Group) => (
-    <Menu busy={openForm.busyWith(group) || sendLink.busyWith(group)}>
-      <MenuItem icon={Pencil} onSelect={() => openForm(group)}>
+    <Menu>
+      <MenuItem icon={Pencil} onSelect={() => setDialog({ kind: 'form', source: group })}>
         {t('common.edit')}
       </MenuItem>
       {group.deliveryMode !== 'offline' && (
@@ -120,7 +114,7 @@ export default function GroupsPage() {
       <MenuItem icon={PAGES.exams.icon} onSelect={() => setDialog({ kind: 'exams', group })}>
         {t('groups.card.exams_menu')}
       </MenuItem>
-      <MenuItem icon={Copy} onSelect={() => openForm(group, true)}>
+      <MenuItem icon={Copy} onSelect={() => setDialog({ kind: 'form', source: group, asCopy: true })}>
         {t('groups.card.duplicate_menu')}
       </MenuItem>
       {isAdmin && (

@@ -10,7 +10,6 @@ import { isolated, listNames } from '../../shell/display/format.ts';
 import { formatDate, formatDateTime } from '../../shell/display/instants.ts';
 import { Ltr, useConfirm } from '../../shell/kit/index.ts';
 import { findNextOnlineLesson } from '../schedule/index.ts';
-import { loadStored } from './stored.ts';
 
 /** The link was sent before: `told` students have it, and it can be sent to those with the names `untold`. */
 interface AlreadySent {
@@ -74,13 +73,12 @@ export function useSendLink() {
 
   return useAction(
     async ({ id }: GroupWithRelations) => {
-      const group = await loadStored(id);
-      const next = await findNextOnlineLesson(group);
+      const next = await findNextOnlineLesson(id);
       if (!next) return refuse('groups.toast.send_link_no_lesson');
       const { originalDate: lessonDate, originalStartTime: lessonTime, meetingUrl } = next;
       if (!meetingUrl) return refuse('groups.toast.send_link_no_url');
       const lesson = { lessonDate, lessonTime, meetingUrl };
-      const isMeant = await ask(t('groups.send_link_confirm', { name: group.name }), lesson);
+      const isMeant = await ask(t('groups.send_link_confirm', { name: next.groupName }), lesson);
       return isMeant && send(id, lesson);
     },
     {

@@ -12,7 +12,10 @@ type Verdict = Message | false | '' | 0 | null | undefined;
 
 interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'>, Sending<V, S> {
   initial: V;
-  /** For a form that is always open: when `initial` changes, it is shown in the fields that the user hasn't changed. */
+  /**
+   * When `initial` changes, it is shown in the fields that the user hasn't changed: for a form that is always open, or
+   * that opens before its record is loaded.
+   */
   follows?: boolean;
   /**
    * The first broken rule is shown like a failure, and its field is marked and gets the focus:

@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { useNavigate } from 'react-router-dom';
 import type { Semester } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
@@ -33,7 +34,7 @@ interface GroupFormDialogProps {
 }
 
 export function GroupFormDialog({
-  source,
+  source: listed,
   asCopy,
   leadsToStudents,
   groups,
@@ -46,6 +47,9 @@ export function GroupFormDialog({
   const branchId = useInitialBranch();
   const navigate = useNavigate();
   const nameUntold = useNameUntold();
+  // The list on an open page may be hours old.
+  const stored = useOperation(() => listed && api.groups.get(listed.id), [listed], { silent: true });
+  const source = stored.data ?? listed;
   const edited = asCopy ? undefined : source;
   const isNew = !edited;
   const { data: isZoomConnected } = useOperation(() => (isNew ? isConnectedTo('zoom') : undefined), [isNew], {
@@ -64,11 +68,13 @@ export function GroupFormDialog({
   }
 
   const form = useForm({
-    initial: valuesOf(
-      source && asCopy
-        ? { ...source, name: nextDuplicateName(source.name, groups), branchId: source.branchId ?? branchId }
-        : (source ?? { branchId }),
-    ),
+    initial: useMemo(() => {
+      if (!source) return valuesOf({ branchId });
+      if (!asCopy) return valuesOf(source);
+      const name = nextDuplicateName(source.name, groups);
+      return valuesOf({ ...source, name, branchId: source.branchId ?? branchId });
+    }, [source, asCopy, groups, branchId]),
+    follows: true,
     rules: values => validateBasics(toRecord(values), isZoomConnected, edited?.occupancyCount),
     record: toRecord,
     together: RECORD_PARTS,
@@ -93,7 +99,7 @@ export function GroupFormDialog({
       title={t(edited ? 'groups.form.title_edit' : 'groups.form.title_create')}
       description={t('groups.form.subtitle')}
       submitLabel={t(edited ? 'groups.form.submit_update' : 'groups.form.submit_create')}
-      submitDisabled={isIncomplete(record, isZoomConnected)}
+      submitDisabled={stored.loading || isIncomplete(record, isZoomConnected)}
     >
       <Field label={t('groups.form.name_label')} required>
         <Input {...form.bind('name')} autoFocus />

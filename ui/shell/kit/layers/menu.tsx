@@ -10,19 +10,17 @@ import { moveAtOnce } from './move-at-once.ts';
 interface MenuProps {
   /** The button that opens the menu. By default three dots, named "Actions". */
   trigger?: ReactElement;
-  /** Shows that what was chosen in it is under way. */
-  busy?: boolean;
   align?: 'start' | 'end';
   children: ReactNode;
 }
 
-export function Menu({ trigger, busy, align = 'end', children }: MenuProps) {
+export function Menu({ trigger, align = 'end', children }: MenuProps) {
   const { t, dir } = useLanguage();
   return (
     // Not modal, so that a click outside also reaches what is there.
     <Radix.Root dir={dir} modal={false}>
       <Radix.Trigger asChild>
-        {trigger ?? <IconButton icon={EllipsisVertical} label={t('common.actions')} size="sm" busy={busy} />}
+        {trigger ?? <IconButton icon={EllipsisVertical} label={t('common.actions')} size="sm" />}
       </Radix.Trigger>
       <Radix.Portal>
         {/* A click in the menu must not count as a click on the row or card around it. */}
