@@ -14,7 +14,6 @@ import {
   assertIsoDate,
   type LessonSlot,
   loadGroupForOverride,
-  lockLesson,
   readSlot,
 } from '../lib/lessons/slot.ts';
 import type { ChannelNotice, SendResult } from '../lib/notifications/notice.ts';
@@ -176,7 +175,7 @@ export const lessonOperations = {
     if (deliveryMode === 'offline') {
       throw codedError('NOT_ONLINE_GROUP', 'Group is not online — meeting override does not apply');
     }
-    const override = await setMeetingFields(getDb(), ctx, slot, input);
+    const override = await setMeetingFields(getDb(), slot, input, ctx.user.id);
     if (!override) return null;
     const { originalDate, originalStartTime } = override;
     const description = `Set meeting override for ${name} on ${originalDate} ${originalStartTime}`;
@@ -204,11 +203,8 @@ function storeChange(ctx: SessionContext, input: Change, readChange: () => NewOv
       async () => {
         const slot = readSlot(requireTenant(ctx), input);
         const change = readChange();
-        const [lesson, told] = await together(
-          () => lockLesson(db, ctx, slot),
-          () => loadAudience(db, slot, input.notify),
-        );
-        return { values: { ...lesson, ...change, cancelledBy: ctx.user.id }, ...told };
+        const told = await loadAudience(db, slot, input.notify);
+        return { values: { ...slot, ...change, cancelledBy: ctx.user.id }, ...told };
       },
     );
     const [override] = await db

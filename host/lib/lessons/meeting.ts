@@ -1,9 +1,8 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
-import type { SessionContext } from '../identity/session.ts';
 import { asText } from '../input.ts';
-import { type CheckedSlot, lockLesson } from './slot.ts';
+import type { CheckedSlot } from './slot.ts';
 
 const { lessonScheduleOverrides: overrides, meetingUrlHistory } = schema;
 
@@ -16,18 +15,15 @@ export interface MeetingFields {
 /** Returns the lesson's override, or null if it has none and needs none. */
 export async function setMeetingFields(
   db: Database,
-  ctx: SessionContext,
   slot: CheckedSlot,
   input: MeetingFields,
+  userId: string,
 ) {
-  const userId = ctx.user.id;
   const fields = {
     meetingUrlOverride: read(input.meetingUrlOverride, link => asText(link).trim() || null),
     leadTimeOverrideMinutes: read(input.leadTimeOverrideMinutes, Number),
   };
-  const { override, oldUrl } = await db.transaction(async db =>
-    write(db, await lockLesson(db, ctx, slot), fields, userId),
-  );
+  const { override, oldUrl } = await db.transaction(db => write(db, slot, fields, userId));
   if (!override) return null;
 
   const { id: overrideId, tenantId, groupId, meetingUrlOverride: newUrl } = override;

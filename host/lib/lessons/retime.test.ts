@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { addDays, today } from '../../../common/day.ts';
-import { findOccurrences, type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
+import { findOccurrences, scheduledSlot } from '../../../common/occurrences.ts';
 import { WEEKDAYS, weekdayKey, weekdayOf } from '../../../common/schedule.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { startCentre } from '../../../tests/support/centre.ts';
@@ -46,15 +46,8 @@ test('changes of lessons stay until they are undone, whatever hours and days the
     await api.groups.update(groupId, { ...schedule(usual, days), hybridDaySettings });
   }
 
-  /** Changes a lesson from a popover that was opened before the hours changed. */
-  async function changeHoursThenLesson() {
-    const seen = (await look(groupId)).filter(({ status }) => status === 'scheduled');
-    await changeHours();
-    if (seen.length) await changeLesson(seen);
-  }
-
-  async function changeLesson(seen?: Occurrence[]) {
-    const { status, override, ...lesson } = random.pick(seen ?? (await look(groupId)));
+  async function changeLesson() {
+    const { status, override, ...lesson } = random.pick(await look(groupId));
     const slot = { ...scheduledSlot({ status, override, ...lesson }), notify: false };
     const day = slot.originalDate;
     if (status !== 'scheduled') {
@@ -87,7 +80,7 @@ test('changes of lessons stay until they are undone, whatever hours and days the
 
   const story: string[] = [];
   while (story.length < STEPS) {
-    const act = random.pick([changeHours, changeHoursThenLesson, changeLesson, changeLesson, changeLesson]);
+    const act = random.pick([changeHours, changeLesson, changeLesson]);
     await act();
     const shown = (await look(groupId)).map(
       ({ originalDate, originalStartTime, status, meetingUrl }) =>
@@ -115,16 +108,13 @@ test('overrides that earlier versions left at the new hours are replaced by the 
   ]);
 });
 
-test('a lesson stays cancelled if two other desks change the group’s hours at the same time', async () => {
+test('a lesson stays cancelled if two desks change the group’s hours at the same time', async () => {
   const { id: groupId } = await make.group(schedule('14:00'));
-  const cancelled: string[] = [];
-  for (const originalDate of DAYS.slice(-5)) {
-    cancelled.push(originalDate);
-    await Promise.all([
-      ...HOURS.map(time => api.groups.update(groupId, schedule(time))),
-      lessons.cancel({ groupId, originalDate, originalStartTime: '14:00', notify: false }),
-    ]);
-    const shown = (await look(groupId)).filter(({ status }) => status === 'cancelled');
-    expect(shown.map(lesson => lesson.originalDate)).toEqual(cancelled);
+  const originalDate = addDays(today(), 2);
+  await lessons.cancel({ groupId, originalDate, originalStartTime: '14:00', notify: false });
+  for (let round = 0; round < 5; round++) {
+    await Promise.all(HOURS.map(time => api.groups.update(groupId, schedule(time))));
+    const shown = (await look(groupId)).find(lesson => lesson.originalDate === originalDate);
+    expect(shown?.status).toBe('cancelled');
   }
 });

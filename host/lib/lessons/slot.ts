@@ -1,14 +1,9 @@
-import { and, asc, eq, getTableColumns, isNull } from 'drizzle-orm';
-import { occurrencesDue, scheduledSlot } from '../../../common/occurrences.ts';
+import { and, eq, getTableColumns } from 'drizzle-orm';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
-import { lockGroups } from '../enrolment/seats.ts';
-import type { Caller } from '../identity/tenant.ts';
 import { refused } from '../reasons.ts';
-import { ofTenant } from '../rows.ts';
-import { together } from '../together.ts';
 
-const { groups, lessonScheduleOverrides: overrides, semesters } = schema;
+const { groups, semesters } = schema;
 
 /** Lessons have no table. They are identified by their group and their time in the weekly schedule. */
 export interface LessonSlot {
@@ -41,31 +36,6 @@ export function assertIsoDate(value: unknown, field: string) {
 export function assertHHmm(value: unknown, field: string) {
   if (typeof value !== 'string' || !isTime(value))
     throw refused('invalid_value', `${field} must be 'HH:mm' (24h)`);
-}
-
-/**
- * Returns the lesson with its present time, since the group's hours may have changed since the screen was loaded. Locks
- * the group until the transaction ends.
- */
-export async function lockLesson(
-  transaction: Database,
-  ctx: Caller,
-  slot: CheckedSlot,
-): Promise<CheckedSlot> {
-  const { tenantId, groupId, originalDate } = slot;
-  const ofDay = and(eq(overrides.groupId, groupId), eq(overrides.originalDate, originalDate));
-  const [, group, changes] = await together(
-    () => lockGroups(transaction, ctx, [groupId]),
-    () => loadGroupForOverride(transaction, tenantId, groupId),
-    () =>
-      transaction
-        .select()
-        .from(overrides)
-        .where(and(ofTenant(ctx, overrides), ofDay, isNull(overrides.supersedesId)))
-        .orderBy(asc(overrides.cancelledAt)),
-  );
-  const [lesson] = occurrencesDue(group, [originalDate], changes);
-  return lesson ? { tenantId, ...scheduledSlot(lesson) } : slot;
 }
 
 export async function loadGroupForOverride(db: Database, tenantId: string, groupId: string) {

@@ -1,6 +1,5 @@
 import { Clock, MapPin, Presentation, Undo2 } from 'lucide-react';
-import { isRunning } from '../../../common/group-state.ts';
-import { findOccurrences, type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
+import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -9,6 +8,7 @@ import { isolated } from '../../shell/display/format.ts';
 import { Banner, Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
 import type { PickedLesson } from './LessonCalendar.tsx';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
+import { loadLessons } from './load-lessons.ts';
 import { useUndo } from './outcome.tsx';
 import { Families } from './ToCall.tsx';
 
@@ -96,7 +96,7 @@ function Actions({ occurrence, onOpen, onChanged, onClose }: ActionsProps) {
   const undo = useUndo(occurrence, { close: onClose, after: onChanged });
   const change = useAction(
     async (_dialog: LessonDialog) => {
-      const stored = await loadLesson(occurrence);
+      const stored = await loadAgain(occurrence);
       if (stored) return stored;
       onClose();
       onChanged();
@@ -127,7 +127,7 @@ function Actions({ occurrence, onOpen, onChanged, onClose }: ActionsProps) {
         </Button>
       )}
       {deliveryMode !== 'offline' && status !== 'cancelled' && (
-        <Button size="sm" onClick={() => onOpen('meeting', occurrence)}>
+        <Button size="sm" busy={change.busyWith('meeting')} onClick={() => change('meeting')}>
           {t(`schedule.actions.${override?.meetingUrlOverride ? 'edit' : 'set'}_meeting_override`)}
         </Button>
       )}
@@ -135,10 +135,8 @@ function Actions({ occurrence, onOpen, onChanged, onClose }: ActionsProps) {
   );
 }
 
-/** The lesson as its group has it now, since the page may be hours old. Undefined if the group no longer has it. */
-async function loadLesson({ groupId, originalDate: day, originalStartTime, override }: Occurrence) {
-  const group = await api.groups.get(groupId);
-  if (!group || !isRunning(group)) return undefined;
-  const lessons = findOccurrences(day, day, [group], override ? [override] : []);
-  return lessons.find(lesson => lesson.originalStartTime === originalStartTime);
+/** Undefined if the group no longer has this lesson, or if it was cancelled or moved. */
+async function loadAgain({ groupId, originalDate: day, originalStartTime: start, status }: Occurrence) {
+  const lessons = (await loadLessons(groupId, day, day)).map(({ occurrence }) => occurrence);
+  return lessons.find(lesson => lesson.status === status && lesson.originalStartTime === start);
 }

@@ -317,18 +317,6 @@ test('nobody is told of a lesson whose day is over, unless it moves to a coming 
   await expect.poll(() => notice.isChecked()).toBe(true);
 });
 
-test('a lesson that is cancelled while its hours change shows so at the new ones', async () => {
-  const { id } = await make.group({ name: 'فيزياء' });
-  await open('/schedule');
-  await lessonsOn('2026-03-10').click();
-  await press('إلغاء الحصة');
-  const scheduleJson = { days: WEEKDAYS, start_time: '18:00', end_time: '19:30', location: null };
-  await api.groups.update(id, { scheduleJson });
-  await press('تأكيد الإلغاء');
-  await lessonsOn('2026-03-10').getByText('❌').waitFor();
-  expect(await lessonsOn('2026-03-10').innerText()).toContain('18:00');
-});
-
 test('a lesson that its group no longer has is not cancelled, and the calendar shows the one that it has', async () => {
   const { id } = await make.group();
   await open('/schedule');
@@ -342,6 +330,12 @@ test('a lesson that its group no longer has is not cancelled, and the calendar s
   await api.groups.update(id, { scheduleJson: { ...scheduleJson, end_time: '20:00' } });
   await press('تأجيل');
   expect(await dialog.getByLabel('النهاية الجديدة').inputValue()).toBe('20:00');
+  await press('إلغاء');
+
+  await lessonsOn('2026-03-10').click();
+  await api.lessons.cancel({ groupId: id, originalDate: '2026-03-10', originalStartTime: '18:00' });
+  await press('تأجيل');
+  await lessonsOn('2026-03-10').getByText('❌').waitFor();
 });
 
 test('no lesson shows before its changes are known, and both come back with the connection', async () => {

@@ -1,0 +1,12 @@
+import { isRunning } from '../../../common/group-state.ts';
+import { api } from '../../shell/data/api.ts';
+import { expandLessonOccurrences } from './lesson-events.ts';
+
+/** A group's lessons as they are now, since an open page may be hours old. */
+export async function loadLessons(groupId: string, from: string, to: string) {
+  const [group, overrides] = await Promise.all([
+    api.groups.get(groupId),
+    api.lessons.listOverrides({ from, to, groupId, withMovedIn: true }),
+  ]);
+  return group && isRunning(group) ? expandLessonOccurrences(from, to, [group], overrides) : [];
+}
