@@ -48,14 +48,9 @@ export function BookingRequestsTable({
       rows={requests}
       cellsOf={request => ({
         student: <Applicant request={request} questions={questions} />,
-        parent_phone: request.parentPhone,
-        subject: request.subject?.name,
-        group: request.group?.name,
-        payment: <Payment request={request} onViewProof={() => onViewProof(request)} />,
-        created: formatInstant(request.createdAt, 'MMM dd, yyyy'),
-        status: (
+        parent_phone: (
           <>
-            <RequestStatusBadge status={request.status} />
+            <bdi>{request.parentPhone}</bdi>
             {actions.approval.outcomeOf(request)?.lacksMail && (
               <p className="text-warning-ink text-xs" title={t('booking_requests.toast.email_failed')}>
                 {t('booking_requests.row.lacks_mail')}
@@ -63,6 +58,11 @@ export function BookingRequestsTable({
             )}
           </>
         ),
+        subject: request.subject?.name,
+        group: request.group?.name,
+        payment: <Payment request={request} onViewProof={() => onViewProof(request)} />,
+        created: formatInstant(request.createdAt, 'MMM dd, yyyy'),
+        status: <RequestStatusBadge status={request.status} />,
         actions: <RequestActions request={request} {...actions} />,
       })}
     />
