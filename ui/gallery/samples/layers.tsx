@@ -1,7 +1,7 @@
 import { Copy, Pencil, Send, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { toast } from 'sonner';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useForm } from '../../shell/data/form.ts';
 import {
   Button,
@@ -35,7 +35,7 @@ import { useSay } from './say.ts';
 
 export function Layers() {
   const say = useSay();
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const confirm = useConfirm();
   const [open, setOpen] = useState(false);
   const [point, setPoint] = useState<{ x: number; y: number }>();

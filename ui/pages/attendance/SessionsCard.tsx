@@ -1,7 +1,7 @@
 import { Archive, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
-import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useAction } from '../../shell/data/operations.ts';
@@ -136,7 +136,7 @@ function SessionListItem({
   onSelect,
   onChanged,
 }: SessionListItemProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const [outcome, setOutcome] = useState<'archived' | 'deleted'>();
   const goAs = (how: typeof outcome) => () => {
     setOutcome(how);

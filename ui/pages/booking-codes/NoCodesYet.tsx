@@ -1,5 +1,5 @@
 import { NavLink } from 'react-router-dom';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -20,7 +20,7 @@ export async function loadCodeState() {
 
 /** Warns beside the booking link that nobody can book: codes are the only way to pay, and none is valid. */
 export function NoCodesYet({ known }: NoCodesYetProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { has } = useAuthz();
   const isKnown = known !== undefined;
   const loaded = useOperation(() => (isKnown ? undefined : loadCodeState()), [isKnown], { silent: true });

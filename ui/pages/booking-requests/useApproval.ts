@@ -4,7 +4,7 @@ import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { ApprovalAnswers } from '../../../host/lib/booking/approval.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
@@ -28,7 +28,7 @@ interface ApprovalOptions {
 }
 
 export function useApproval({ reload, onApproved }: ApprovalOptions) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { settings, loading } = useCenterSettings();
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
   const confirm = useConfirm();

@@ -1,7 +1,7 @@
 import { sumOf } from '../../../common/sum.ts';
 import type { CommissionLineItem } from '../../../db/schema/index.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
@@ -41,7 +41,7 @@ interface SemesterWarningProps {
 }
 
 function SemesterWarning({ text, applies, entries, semesters }: SemesterWarningProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const money = useReportMoney();
   const earners = entries
     .map(entry => {

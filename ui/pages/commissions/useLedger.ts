@@ -3,7 +3,7 @@ import { openOf } from '../../../common/commissions.ts';
 import { today } from '../../../common/day.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import type { Period } from '../../../host/lib/commissions/months.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
@@ -41,7 +41,7 @@ async function loadTotals(period: Period) {
 
 /** While a date is missing, the dates are reversed or a load has failed, `ledger` is still that of the last period. */
 export function useLedger({ start, end }: DateRange) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const confirm = useConfirm();
   const { language } = useLanguage();
   const money = useReportMoney();

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { weekdayKey, weekdayOf } from '../../../common/schedule.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
@@ -23,7 +23,8 @@ type Lesson = NonNullable<Parameters<typeof api.groups.sendMeetingLinkNow>[1]>;
 
 /** Sends the next lesson's link now, without waiting for the scheduled reminder. */
 export function useSendLink() {
-  const { language, t } = useLanguage();
+  const { language } = useLanguage();
+  const t = useVerticalT();
   const confirm = useConfirm();
 
   function ask(title: string, { lessonDate, lessonTime, meetingUrl }: Lesson, names?: string) {

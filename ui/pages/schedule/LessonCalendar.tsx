@@ -8,7 +8,7 @@ import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { now } from '../../../common/clock.ts';
 import { addDays } from '../../../common/day.ts';
 import type { Occurrence } from '../../../common/occurrences.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { differ } from '../../shell/data/changes.ts';
 import { numberLocale } from '../../shell/display/format.ts';
 import { hoursFor, USUAL_HOURS } from './hours.ts';
@@ -100,7 +100,8 @@ const daysOf = ({ startStr, endStr }: { startStr: string; endStr: string }): Day
 });
 
 export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalendarProps) => {
-  const { dir, isRTL, t } = useLanguage();
+  const t = useVerticalT();
+  const { dir, isRTL } = useLanguage();
   const { frame, calendar, refresh, isWide } = useFittedCalendar();
   const [firstHour, setFirstHour] = useState(USUAL_HOURS.first);
   const [lastHour, setLastHour] = useState(USUAL_HOURS.last);

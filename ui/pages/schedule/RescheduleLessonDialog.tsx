@@ -3,7 +3,7 @@ import { textOrNull } from '../../../common/input.ts';
 import { scheduledSlot } from '../../../common/occurrences.ts';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import type { Move } from '../../../host/handlers/lessons.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Banner, DateInput, endAlong, Field, TimeInput } from '../../shell/kit/index.ts';
@@ -12,7 +12,7 @@ import { NOTICE_DEFAULTS, NoticeDialog } from './NoticeDialog.tsx';
 import { useTellOutcome } from './outcome.tsx';
 
 export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { originalDate, originalStartTime, originalEndTime } = occurrence;
   const wantsNotice = ({ notify, newDate }: typeof NOTICE_DEFAULTS & { newDate: string }) =>
     notify ?? [originalDate, newDate].some(day => day >= today());

@@ -1,6 +1,6 @@
 import { RotateCw } from 'lucide-react';
 import type { Misled } from '../../../host/lib/lessons/expectations.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { REGULARLY, useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
@@ -49,7 +49,7 @@ export const findToCall = async ({ groupId, originalDate, notify }: ChangedLesso
 
 /** An entry of the list beside the page. */
 export function LessonToCall({ lesson }: { lesson: ChangedLesson }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { data, error, loading, reload } = useOperation(() => findToCall(lesson), [lesson], {
     silent: true,
     keepPrevious: true,

@@ -1,7 +1,7 @@
 import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import type { SendResult } from '../../../host/lib/notifications/notice.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
@@ -10,7 +10,7 @@ import { findToCall, LessonToCall } from './ToCall.tsx';
 
 /** Shows who was told of a lesson's change. That takes half a minute, so the change's dialog has closed by then. */
 export function useTellOutcome(occurrence: Occurrence) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
 
   async function follow(overrideId: string, notify: boolean) {
     const notification = await api.lessons.awaitNotice(overrideId).catch(() => undefined);

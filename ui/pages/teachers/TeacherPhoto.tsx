@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { Teacher } from '../../../db/schema/index.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { resolveStorageUrl } from '../../shell/data/pictures.ts';
 import { hashString } from '../../shell/display/text-hash.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -23,7 +23,7 @@ export function TeacherPhoto({ teacher }: { teacher: Teacher }) {
 const nameHue = (name: string) => hashString(name || 'teacher') % 360;
 
 function DefaultTeacherAvatar({ name }: { name: string }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const hue = nameHue(name);
   const colours = {
     background: `linear-gradient(135deg, hsl(${hue}, 65%, 88%) 0%, hsl(${(hue + 30) % 360}, 60%, 78%) 100%)`,

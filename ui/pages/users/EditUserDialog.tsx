@@ -1,6 +1,6 @@
 import type { UserRecord } from '../../../host/handlers/users.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { optionOf } from '../../shell/data/options.ts';
@@ -14,7 +14,7 @@ interface EditUserDialogProps {
 }
 
 export function EditUserDialog({ user, onSaved, onClose }: EditUserDialogProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { enabled, branches } = useBranch();
   const form = useForm({
     initial: { role: user.role, isActive: user.isActive, branchId: user.branchId ?? '' },

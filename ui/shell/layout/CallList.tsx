@@ -1,6 +1,6 @@
 import { ChevronDown, PhoneCall } from 'lucide-react';
 import { useState } from 'react';
-import { useLanguage } from '../contexts/language.tsx';
+import { useVerticalT } from '../contexts/language.tsx';
 import { closeToCall, useToCall } from '../data/untold.tsx';
 import { Button, CountBadge, ignoreEarlyPresses, once } from '../kit/index.ts';
 
@@ -15,7 +15,7 @@ interface CallListProps {
  * by itself, and always has the same height, so that nothing moves when it grows.
  */
 export function CallList({ collapsed, onExpand }: CallListProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const title = t('common.call_them');
   const entries = useToCall();
   const [folded, setFolded] = useState(false);

@@ -2,7 +2,7 @@ import { Plus, Search } from 'lucide-react';
 import { useState } from 'react';
 import { STUDENTS_FOUND } from '../../../../common/students.ts';
 import type { Student } from '../../../../db/schema/index.ts';
-import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { useDebounced } from '../../../shell/data/debounced.ts';
 import { Avatar, Button, EmptyState, Field, Input, Ltr, StatusBadge } from '../../../shell/kit/index.ts';
 import { Pending } from '../../../shell/layout/Pending.tsx';
@@ -17,7 +17,7 @@ interface StudentPickerProps {
 }
 
 export function StudentPicker({ enrolled, onAdd, isAdding, disabled }: StudentPickerProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const [search, setSearch] = useState('');
   const query = useDebounced(search.trim(), 250);
   const { listed, students, hasMore, loadMore, isCut } = useStudentList(query);

@@ -1,5 +1,5 @@
 import { Blend, MapPin, Video } from 'lucide-react';
-import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { MeetingFields, type MeetingFieldsProps } from './MeetingFields.tsx';
 import { entryOf } from './week.ts';
 
@@ -10,7 +10,7 @@ const MODES = [
 ] as const;
 
 export function DeliveryModeSection(props: MeetingFieldsProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { form } = props;
   const { deliveryMode, days } = form.values;
   const lacksOnlineDay =

@@ -1,5 +1,5 @@
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
-import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { listStudents } from '../../../shell/display/format.ts';
 import { useConfirm } from '../../../shell/kit/index.ts';
 
@@ -10,7 +10,7 @@ interface Saved extends Pick<GroupWithRelations, 'occupancyCount' | 'deliveryMod
 
 /** Shows a dialog with the families that couldn't be notified, if there are any. */
 export function useNameUntold() {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const confirm = useConfirm();
   return async ({ untold, occupancyCount, deliveryMode }: Saved) => {
     if (!untold) return;
