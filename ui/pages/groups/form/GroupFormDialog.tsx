@@ -48,7 +48,9 @@ export function GroupFormDialog({
   const navigate = useNavigate();
   const nameUntold = useNameUntold();
   // The list on an open page may be hours old.
-  const stored = useOperation(() => listed && api.groups.get(listed.id), [listed], { silent: true });
+  const stored = useOperation(() => listed && api.groups.get(listed.id), [listed], {
+    failed: 'groups.toast.load_failed',
+  });
   const source = stored.data ?? listed;
   const edited = asCopy ? undefined : source;
   const isNew = !edited;
@@ -99,7 +101,7 @@ export function GroupFormDialog({
       title={t(edited ? 'groups.form.title_edit' : 'groups.form.title_create')}
       description={t('groups.form.subtitle')}
       submitLabel={t(edited ? 'groups.form.submit_update' : 'groups.form.submit_create')}
-      submitDisabled={stored.loading || isIncomplete(record, isZoomConnected)}
+      submitDisabled={stored.loading || Boolean(stored.error) || isIncomplete(record, isZoomConnected)}
     >
       <Field label={t('groups.form.name_label')} required>
         <Input {...form.bind('name')} autoFocus />
