@@ -129,7 +129,12 @@ export function UpdateStatusLine({ state, t }: StatusLineProps) {
     case 'error': {
       const { error, errorCode: code } = state;
       const text = errToMessage({ code, message: error || 'Unknown error.' }, t);
-      return <p>{AFTER_CHECK.includes(code) ? text : `${t('update.error_prefix')} ${text}`}</p>;
+      if (AFTER_CHECK.includes(code)) return <p>{text}</p>;
+      return (
+        <p>
+          {t('update.error_prefix')} <bdi>{text}</bdi>
+        </p>
+      );
     }
   }
 }
