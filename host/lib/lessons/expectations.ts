@@ -29,7 +29,7 @@ interface Slot {
 export interface Misled {
   studentId: string;
   name: string;
-  /** As it was typed. */
+  /** The parents', or else the student's own. As it was typed. */
   phone: string | null;
   /** `perhaps`: no message reached it, but somebody may have called about a change that was undone. */
   told: Slot | 'cancelled' | 'nothing' | 'perhaps';
@@ -38,12 +38,12 @@ export interface Misled {
 /** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
   const { actual, families, wasUndone } = await loadExpectations(db, lesson);
-  const misled = families.flatMap(({ studentId, name, phone, toldBy, expected }): Misled[] => {
+  const misled = families.flatMap(({ studentId, name, phone, ownPhone, toldBy, expected }): Misled[] => {
     const isOver = ![expected, actual].some(slot => slot && slot.date >= today());
     const isRight = expected?.date === actual?.date && expected?.time === actual?.time;
     if (isOver || (isRight && (toldBy || !wasUndone))) return [];
     const told = toldBy ? (expected ?? 'cancelled') : isRight ? 'perhaps' : 'nothing';
-    return [{ studentId, name, phone, told }];
+    return [{ studentId, name, phone: phone ?? ownPhone, told }];
   });
   return { takesPlace: actual ?? null, misled };
 }

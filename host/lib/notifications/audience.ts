@@ -12,6 +12,7 @@ export async function loadEnrolledRecipients(db: Database, tenantId: string, gro
       name: students.fullName,
       email: students.email,
       phone: students.parentPhone,
+      ownPhone: students.phone,
     })
     .from(subscriptions)
     .innerJoin(students, and(eq(students.id, subscriptions.studentId), eq(students.tenantId, tenantId)))
