@@ -113,6 +113,18 @@ test('after an undo, families that no message had reached are named, if the chan
   expect(await cancelAndUndo(true)).toEqual(['perhaps']);
 });
 
+test('families that no message can reach are named after each undo, with the phone that they have', async () => {
+  const lesson = await aComingLesson();
+  const { id: studentId } = await make.student({ email: null, parentPhone: null, phone: '01001234567' });
+  await make.enrolment({ groupId: lesson.groupId, studentId });
+  expect((await lessons.listMisled(lesson)).misled).toEqual([]);
+  const { override } = await lessons.cancel(lesson);
+  await lessons.revertOverride(override.id);
+  expect((await lessons.listMisled(lesson)).misled).toMatchObject([
+    { phone: '01001234567', told: 'perhaps' },
+  ]);
+});
+
 test('every desk sees which families expect something else, even if messages failed', async () => {
   const lesson = await aComingLesson();
   const { groupId } = lesson;

@@ -4,6 +4,7 @@ import { findOccurrences, scheduledSlot } from '../../../common/occurrences.ts';
 import { WEEKDAYS, weekdayOf } from '../../../common/schedule.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { startCentre } from '../../../tests/support/centre.ts';
+import type { Misled } from './expectations.ts';
 
 const STEPS = 200;
 const MOST_FAMILIES = 7;
@@ -61,6 +62,11 @@ function watch<Message>(messages: Message[], open: (message: Message) => void) {
 watch(mail.messages, ({ to, text }) => deliver(to, text));
 watch(whatsApp.messages, ({ to, body }) => deliver(to, body));
 
+const wordOf = (told: Misled['told']) => {
+  if (typeof told === 'object') return `${told.date} ${told.time}`;
+  return told === 'cancelled' ? 'off' : told;
+};
+
 const LEAVE = `update subscriptions set status = 'cancelled' where student_id = $1`;
 
 test('families that expect something else than the calendar shows are always named', {
@@ -69,6 +75,8 @@ test('families that expect something else than the calendar shows are always nam
   const random = createRandom('believing');
   const { id: groupId } = await make.group(schedule('14:00'));
   const lesson = { groupId, originalDate: DAY };
+  let wasChanged = false;
+  let wasNoticed = false;
 
   async function enrol() {
     const place = families.length;
@@ -123,7 +131,7 @@ test('families that expect something else than the calendar shows are always nam
       return it ? `${it.originalDate} ${it.originalStartTime}` : 'off';
     };
     const shown = timeOf(overrides);
-    return { shown, truth: held(shown), scheduled: held(timeOf([])) };
+    return { shown, truth: held(shown), scheduled: held(timeOf([])), inForce: overrides };
   }
 
   async function change(notify: boolean) {
@@ -132,6 +140,8 @@ test('families that expect something else than the calendar shows are always nam
     if (!occurrence) return;
     if (occurrence.status !== 'scheduled') return api.lessons.revertOverride(occurrence.override?.id ?? '');
     const slot = { ...scheduledSlot(occurrence), notify };
+    wasChanged = true;
+    wasNoticed ||= notify && families.some(({ isEnrolled, addresses }) => isEnrolled && addresses.length);
     if (random.chance(0.5)) return api.lessons.cancel(slot);
     const newDate = addDays(DAY, random.int(0, 5));
     const newStartTime = random.pick(['09:00', '20:00']);
@@ -195,16 +205,25 @@ test('families that expect something else than the calendar shows are always nam
   while (done.length < STEPS) {
     const [, name, act] = random.pick(dice);
     await act();
-    const { truth, scheduled } = await look();
+    const { truth, scheduled, inForce } = await look();
     done.push(`${name}: ${truth}`);
     const story = done.slice(-6).join('\n');
 
     const present = families.filter(({ isEnrolled }) => isEnrolled);
+    const mayBeCalled =
+      wasChanged && !inForce.length && (wasNoticed || !present.some(({ addresses }) => addresses.length));
+    const known = present.filter(({ mayBeUnanswered }) => !mayBeUnanswered);
+    const expected = known.map(family => {
+      const told = toldTo(family);
+      if (told) return told === truth ? undefined : told;
+      if (scheduled !== truth) return 'nothing';
+      return mayBeCalled && truth !== 'off' ? 'perhaps' : undefined;
+    });
     const { misled } = await api.lessons.listMisled(lesson);
-    const named = misled.filter(({ told }) => told !== 'perhaps').map(({ name }) => name);
-    const expected = present.filter(family => (toldTo(family) ?? scheduled) !== truth);
-    const unknown = present.filter(({ mayBeUnanswered }) => mayBeUnanswered).map(({ name }) => name);
-    expect(named.concat(unknown), story).toEqual(expect.arrayContaining(expected.map(({ name }) => name)));
-    expect(expected.map(({ name }) => name).concat(unknown), story).toEqual(expect.arrayContaining(named));
+    const toldBy = new Map(misled.map(({ studentId, told }) => [studentId, wordOf(told)]));
+    expect(
+      known.map(({ studentId }) => toldBy.get(studentId)),
+      story,
+    ).toEqual(expected);
   }
 });

@@ -4,7 +4,7 @@ import { occurrencesDue } from '../../../common/occurrences.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { loadEnrolledRecipients } from '../notifications/audience.ts';
-import { addressesOf } from '../notifications/reached.ts';
+import { addressesOf, findReachable } from '../notifications/reached.ts';
 import { type CheckedSlot, loadGroupForOverride } from './slot.ts';
 
 /*
@@ -65,7 +65,10 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
       .orderBy(asc(overrides.createdAt)),
     loadEnrolledRecipients(db, tenantId, groupId),
   ]);
-  const messages = await loadMessages(db, changes);
+  const [messages, reachable] = await Promise.all([
+    loadMessages(db, changes),
+    findReachable(db, tenantId, recipients),
+  ]);
 
   function slotBy(inForce: Override[]): Slot | undefined {
     const held = occurrencesDue(group, [originalDate], inForce).find(
@@ -91,8 +94,11 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
     group,
     families,
     actual: slotBy(inForce),
-    /** A change with messages was undone. Even if none of them arrived: the families were then called. */
-    wasUndone: messages.length > 0 && inForce.length === 0,
+    /**
+     * A change was undone of which staff may have told families by phone: its messages didn't reach all, or the group
+     * has no family that messages can reach.
+     */
+    wasUndone: changes.length > 0 && inForce.length === 0 && (messages.length > 0 || reachable.length === 0),
   };
 }
 

@@ -177,7 +177,7 @@ test('the list of whom to call opens and grows while somebody types, and stays u
   await toCall.waitFor({ state: 'detached' });
 });
 
-test('what another desk changed since shows when the window is looked at again', async () => {
+test('what another desk changed since, and that the lesson is over, shows when the window is looked at again', async () => {
   const { id: groupId } = await make.group();
   await make.enrolment({ groupId, studentId: (await make.student({ email: null, parentPhone: null })).id });
   await open('/schedule');
@@ -187,7 +187,11 @@ test('what another desk changed since shows when the window is looked at again',
   await toCall.getByText('لسه ما وصلتهمش رسالة').waitFor();
   const [change] = await api.lessons.listOverrides({ groupId });
   await api.lessons.revertOverride(change?.id ?? '');
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  const lookAgain = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await lookAgain();
+  await toCall.getByText('لو حد كلّمهم، كلّمهم تاني.').waitFor();
+  await ground.setClock('2026-03-11T06:00:00Z');
+  await lookAgain();
   await toCall.getByText('مفيش حد فاضل تكلّمه').waitFor();
 });
 
