@@ -51,8 +51,9 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
               {[...entries].map(([key, entry]) => (
                 <li key={key}>{entry}</li>
               ))}
-              <li>
-                <Button size="sm" onClick={closeToCall}>
+              <li className="sticky -bottom-1.5 mt-auto bg-chrome py-1.5">
+                {/* It comes to where the title was: a double click there only opens the list. */}
+                <Button size="sm" onClick={once(closeToCall)}>
                   {t('common.close')}
                 </Button>
               </li>
