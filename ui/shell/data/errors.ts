@@ -75,22 +75,15 @@ export type Message = TextKey | MessageWithLook;
 interface MessageWithLook {
   key: TextKey;
   params?: TextParams;
-  /** Shown below the text, already translated. */
-  lines?: string[];
   tone?: Tone;
   next?: NextStep[];
 }
 
 export function toNotice(message: Message, t: VerticalT) {
-  const {
-    key,
-    params,
-    lines = [],
-    tone,
-    next,
-  }: MessageWithLook = typeof message === 'string' ? { key: message } : message;
+  const { key, params, tone, next }: MessageWithLook =
+    typeof message === 'string' ? { key: message } : message;
   return {
-    text: [t(key, params), ...lines].join('\n'),
+    text: t(key, params),
     tone,
     next: next?.map(({ label, go }) => ({ label: t(label), onClick: go })),
   };
