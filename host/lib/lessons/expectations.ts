@@ -37,11 +37,11 @@ export interface Misled {
 
 /** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
-  const { actual, families, wasUndone } = await loadExpectations(db, lesson);
+  const { actual, families, mayHaveCalled } = await loadExpectations(db, lesson);
   const misled = families.flatMap(({ studentId, name, phone, ownPhone, toldBy, expected }): Misled[] => {
     const isOver = ![expected, actual].some(slot => slot && slot.date >= today());
     const isRight = expected?.date === actual?.date && expected?.time === actual?.time;
-    if (isOver || (isRight && (toldBy || !wasUndone))) return [];
+    if (isOver || (isRight && (toldBy || !mayHaveCalled))) return [];
     const told = toldBy ? (expected ?? 'cancelled') : isRight ? 'perhaps' : 'nothing';
     return [{ studentId, name, phone: phone ?? ownPhone, told }];
   });
@@ -65,10 +65,7 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
       .orderBy(asc(overrides.createdAt)),
     loadEnrolledRecipients(db, tenantId, groupId),
   ]);
-  const [messages, reachable] = await Promise.all([
-    loadMessages(db, changes),
-    findReachable(db, tenantId, recipients),
-  ]);
+  const messages = await loadMessages(db, changes);
 
   function slotBy(inForce: Override[]): Slot | undefined {
     const held = occurrencesDue(group, [originalDate], inForce).find(
@@ -90,15 +87,14 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
     };
   });
   const inForce = changes.filter(({ supersedesId }) => !supersedesId);
+  const wasUndone = changes.length > 0 && inForce.length === 0;
   return {
     group,
     families,
     actual: slotBy(inForce),
-    /**
-     * A change was undone of which staff may have told families by phone: its messages didn't reach all, or the group
-     * has no family that messages can reach.
-     */
-    wasUndone: changes.length > 0 && inForce.length === 0 && (messages.length > 0 || reachable.length === 0),
+    /** Staff may have called about a change that was undone: its messages went out, or none can reach the group. */
+    mayHaveCalled:
+      wasUndone && (messages.length > 0 || !(await findReachable(db, tenantId, recipients)).length),
   };
 }
 
