@@ -2,7 +2,7 @@ import { RotateCw } from 'lucide-react';
 import type { Misled } from '../../../host/lib/lessons/expectations.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { REGULARLY, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Button, CopyButton, Ltr } from '../../shell/kit/index.ts';
 
@@ -53,7 +53,8 @@ export function LessonToCall({ lesson }: { lesson: ChangedLesson }) {
   const { data, error, loading, reload } = useOperation(() => findToCall(lesson), [lesson], {
     silent: true,
     keepPrevious: true,
-    ...REGULARLY,
+    pollMs: 60_000, // a colleague may undo the change while its families are called
+    pollInFocus: true,
   });
 
   function describe() {
