@@ -27,6 +27,6 @@ test('two computers whose clocks differ by days store the true time and show the
     await button('تحديث').click();
     await page.getByRole('button', { name: 'فيزياء' }).click();
     await page.getByText('482913').waitFor();
-    await page.getByText(/^[12]?\d?\d ثانية$/).waitFor();
+    await page.getByText(/^[12]?\d?\ds$/).waitFor();
   }
 });

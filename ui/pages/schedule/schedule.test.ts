@@ -400,6 +400,7 @@ test("a lesson's own link is cleared, at the second try if the database is away"
   await page.locator('.lesson-event--cancelled').waitFor();
   await lessonsOn('2026-03-10').click();
   await press('تعديل التخصيص');
+  await page.getByRole('button', { name: 'إزالة التخصيص' }).waitFor(); // the lesson is loaded first
 
   ground.database.cut();
   await press('إزالة التخصيص');
