@@ -37,13 +37,16 @@ export interface Misled {
 
 /** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
-  const { actual, families, mayHaveCalled } = await loadExpectations(db, lesson);
+  const { actual, families, messages, wasUndone } = await loadExpectations(db, lesson);
+  /** Staff may have called about the change that was undone: its messages went out, or none can reach the group. */
+  const mayHaveCalled =
+    wasUndone && (messages.length > 0 || !(await findReachable(db, lesson.tenantId, families)).length);
   const misled = families.flatMap(({ studentId, name, phone, ownPhone, toldBy, expected }): Misled[] => {
     const isOver = ![expected, actual].some(slot => slot && slot.date >= today());
     const isRight = expected?.date === actual?.date && expected?.time === actual?.time;
     if (isOver || (isRight && (toldBy || !mayHaveCalled))) return [];
     const told = toldBy ? (expected ?? 'cancelled') : isRight ? 'perhaps' : 'nothing';
-    return [{ studentId, name, phone: phone ?? ownPhone, told }];
+    return [{ studentId, name, phone: phone || ownPhone, told }];
   });
   return { takesPlace: actual ?? null, misled };
 }
@@ -88,14 +91,7 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
   });
   const inForce = changes.filter(({ supersedesId }) => !supersedesId);
   const wasUndone = changes.length > 0 && inForce.length === 0;
-  return {
-    group,
-    families,
-    actual: slotBy(inForce),
-    /** Staff may have called about a change that was undone: its messages went out, or none can reach the group. */
-    mayHaveCalled:
-      wasUndone && (messages.length > 0 || !(await findReachable(db, tenantId, recipients)).length),
-  };
+  return { group, families, messages, wasUndone, actual: slotBy(inForce) };
 }
 
 const newSlotOf = ({ newDate, newStartTime }: Override): Slot | undefined =>
