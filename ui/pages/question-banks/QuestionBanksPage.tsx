@@ -58,9 +58,11 @@ export default function QuestionBanksPage() {
                 <bdi>{inLanguage(language, bank.name, bank.nameAr) || t('question_banks.untitled')}</bdi>
               </h2>
               <p className="text-ink-3 text-sm">{bank.subjectName}</p>
-              <p className="mt-1 line-clamp-2 text-ink-2 text-sm">
-                <bdi>{bank.description}</bdi>
-              </p>
+              {bank.description && (
+                <p className="mt-1 line-clamp-2 text-ink-2 text-sm">
+                  <bdi>{bank.description}</bdi>
+                </p>
+              )}
             </div>
           </Link>
         ))}
