@@ -1,7 +1,6 @@
 import { ChartColumn, Check, Link2, ListChecks, Lock, Send, Settings } from 'lucide-react';
 import { useCallback, useState } from 'react';
 import { useParams } from 'react-router-dom';
-import type { Exam } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { type Drafts, useDrafts } from '../../shell/data/drafts.tsx';
@@ -44,24 +43,16 @@ export default function ExamBuilderPage() {
   const back = <BackButton to="/exams" />;
   if (exam === undefined) return <Pending operation={loaded} back={back} />;
   if (!exam) return <EmptyState icon={PAGES.exams.icon} title={t('exams.not_found')} action={back} />;
-  return (
-    <ExamBuilder
-      exam={exam}
-      setQuestions={setQuestions}
-      onStatus={({ status }) => setData(last => last && { ...last, status })}
-      reload={reload}
-    />
-  );
+  return <ExamBuilder exam={exam} setQuestions={setQuestions} reload={reload} />;
 }
 
 interface ExamBuilderProps {
   exam: OpenExam;
   setQuestions: SetQuestions;
-  onStatus: (changed: Exam) => void;
   reload: () => Promise<void>;
 }
 
-function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps) {
+function ExamBuilder({ exam, setQuestions, reload }: ExamBuilderProps) {
   const t = useVerticalT();
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('settings');
   const settings = useExamSettings(exam, {
@@ -81,7 +72,7 @@ function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps)
   }));
   return (
     <>
-      <ExamHeader exam={exam} settings={settings} onStatus={onStatus} />
+      <ExamHeader exam={exam} settings={settings} reload={reload} />
       <Tabs value={tab} onChange={setTab} tabs={tabs}>
         <div hidden={tab !== 'settings'}>
           <ExamSettingsTab exam={exam} form={settings} />
@@ -93,15 +84,15 @@ function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps)
   );
 }
 
-interface ExamHeaderProps extends Pick<ExamBuilderProps, 'exam' | 'onStatus'> {
+interface ExamHeaderProps extends Pick<ExamBuilderProps, 'exam' | 'reload'> {
   settings: ReturnType<typeof useExamSettings>;
 }
 
-function ExamHeader({ exam, settings, onStatus }: ExamHeaderProps) {
+function ExamHeader({ exam, settings, reload }: ExamHeaderProps) {
   const t = useVerticalT();
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
-  const publish = usePublishing(onStatus, settings.saveChanges);
-  const close = useEnding('close', onStatus);
+  const publish = usePublishing(reload, settings.saveChanges);
+  const close = useEnding('close', reload);
   const { subjectName, groupName, status } = exam;
   const scope = [subjectName, groupName ?? (subjectName && t('exams.col.all_groups'))].filter(Boolean);
 
@@ -130,12 +121,7 @@ function ExamHeader({ exam, settings, onStatus }: ExamHeaderProps) {
             {t(copied ? 'common.copied' : 'exams.actions.copy_link')}
           </Button>
           {status === 'draft' && (
-            <Button
-              variant="primary"
-              icon={Send}
-              busy={publish.busy}
-              onClick={() => publish({ ...exam, closeAt: new Date(settings.values.closeAt) })}
-            >
+            <Button variant="primary" icon={Send} busy={publish.busy} onClick={() => publish(exam)}>
               {t('exams.actions.publish')}
             </Button>
           )}

@@ -7,21 +7,23 @@ import { useConfirm } from '../../shell/kit/index.ts';
 import { examTitle, hasClosed } from './exam.ts';
 import { publishRefusals } from './refusals.ts';
 
-/** Saves all that was typed before it publishes. */
-export function usePublishing(after: (published: Exam) => unknown, saveSettings = async () => true) {
+/** Saves all that was typed, then publishes by the stored dates, which a colleague may have set. */
+export function usePublishing(after: () => unknown, saveSettings = async () => true) {
   const { t } = useLanguage();
   const drafts = useDrafts();
   return useAction(
-    async (exam: Pick<Exam, 'id' | 'closeAt'>) => {
-      if (hasClosed(exam)) refuse('exams.validation.closing_passed');
-      return (await saveSettings()) && (await drafts.send(exam.id)) && api.exams.publish(exam.id);
+    async ({ id }: Pick<Exam, 'id'>) => {
+      if (!((await saveSettings()) && (await drafts.send(id)))) return false;
+      const stored = await api.exams.get(id);
+      if (stored && hasClosed(stored)) refuse('exams.validation.closing_passed');
+      return api.exams.publish(id);
     },
     { done: 'exams.toast.published', codes: publishRefusals(t), after },
   );
 }
 
 /** Asks first, since a closed exam can't be published again. */
-export function useEnding(how: 'close' | 'archive', after: (ended: Exam) => unknown) {
+export function useEnding(how: 'close' | 'archive', after: () => unknown) {
   const { t } = useLanguage();
   const confirm = useConfirm();
   return useAction(
