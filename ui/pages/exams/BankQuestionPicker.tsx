@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { findGap } from '../../../common/questions.ts';
 import type { BankQuestion } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -45,7 +46,8 @@ export function BankQuestionPicker({ exam, onInserted, onClose }: BankQuestionPi
   // Also compared by their texts: questions of a copied exam have no `sourceBankQuestionId`.
   const taken = new Set(exam.questions.flatMap(row => [row.sourceBankQuestionId, wordingOf(row)]));
   const isTaken = (row: BankQuestion) => taken.has(row.id) || taken.has(wordingOf(row));
-  const poolOf = (sample: Sample) => matching(sample).filter(row => !isTaken(row));
+  const freshOf = (sample: Sample) => matching(sample).filter(row => !isTaken(row));
+  const poolOf = (sample: Sample) => freshOf(sample).filter(row => !findGap(row));
   const form = useForm({
     initial: { count: 10, kind: '' } as Sample,
     guarded: false,
@@ -60,6 +62,7 @@ export function BankQuestionPicker({ exam, onInserted, onClose }: BankQuestionPi
     after: onInserted,
   });
   const pool = poolOf(form.values);
+  const fresh = freshOf(form.values);
   const n = mode === 'random' ? Math.min(form.values.count ?? 1, pool.length) : selection.ids.length;
 
   function chooseBank(id: string) {
@@ -122,7 +125,8 @@ export function BankQuestionPicker({ exam, onInserted, onClose }: BankQuestionPi
                 <SampleFields
                   form={form}
                   pool={pool.length}
-                  taken={matching(form.values).length - pool.length}
+                  taken={matching(form.values).length - fresh.length}
+                  unfinished={fresh.length - pool.length}
                 />
               )}
             </div>
@@ -142,9 +146,10 @@ interface SampleFieldsProps {
   form: FormState<Sample>;
   pool: number;
   taken: number;
+  unfinished: number;
 }
 
-function SampleFields({ form, pool, taken }: SampleFieldsProps) {
+function SampleFields({ form, pool, taken, unfinished }: SampleFieldsProps) {
   const { t } = useLanguage();
   const take = form.values.count ?? 1;
   const summary = pool === 0 ? 'none_match' : take > pool ? 'insufficient' : 'summary';
@@ -163,6 +168,9 @@ function SampleFields({ form, pool, taken }: SampleFieldsProps) {
       </FieldRow>
       <p className="text-ink-2">{t(`exams.questions.bank_random_${summary}`, { take, pool, n: pool })}</p>
       {taken > 0 && <p className="text-ink-2">{t('exams.questions.bank_random_taken', { n: taken })}</p>}
+      {unfinished > 0 && (
+        <p className="text-ink-2">{t('exams.questions.bank_random_unfinished', { n: unfinished })}</p>
+      )}
     </>
   );
 }
