@@ -6,7 +6,7 @@ import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { sheetOf } from '../../shell/display/csv-text.ts';
-import { formatInstant, formatSheetDateTime } from '../../shell/display/instants.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
 import {
   Button,
   Card,
@@ -56,7 +56,7 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
       ) : (
         <>
           <PageActions>
-            <ResultsExport attempts={attempts.data} slug={exam.slug} />
+            <ResultsExport exam={exam} onLoaded={loaded => attempts.setData(() => loaded)} />
           </PageActions>
           <Table
             columns={{
@@ -164,12 +164,20 @@ function Figures({ attempts }: { attempts: Attempt[] }) {
   );
 }
 
-function ResultsExport({ attempts, slug }: { attempts: Attempt[]; slug: string }) {
+interface ResultsExportProps {
+  exam: OpenExam;
+  onLoaded: (attempts: Attempt[]) => void;
+}
+
+/** Loads the papers that came in since the tab was opened. */
+function ResultsExport({ exam, onLoaded }: ResultsExportProps) {
   const { t, language } = useLanguage();
   const { isAcademic } = useVertical();
   const { ladder } = useGradeLadder();
 
-  function sheet() {
+  async function sheet() {
+    const attempts = await api.exams.listAttempts(exam.id);
+    onLoaded(attempts);
     const gradeOf = (attempt: Attempt) => {
       const tier = tierOf(attempt, ladder);
       return tier && gradeLabel(tier, language);
@@ -184,16 +192,13 @@ function ResultsExport({ attempts, slug }: { attempts: Attempt[]; slug: string }
       isAcademic && [t('exams.results.col.grade'), gradeOf],
       [t('exams.questions.total_marks'), ({ totalMarks }) => totalMarks],
       [t('exams.results.col.status'), statusOf],
-      [t('exams.results.col.started'), ({ startedAt }) => formatSheetDateTime(startedAt)],
-      [
-        t('exams.results.col.submitted'),
-        ({ submittedAt }) => submittedAt && formatSheetDateTime(submittedAt),
-      ],
+      [t('exams.results.col.started'), ({ startedAt }) => startedAt],
+      [t('exams.results.col.submitted'), ({ submittedAt }) => submittedAt],
     ]);
   }
 
   return (
-    <ExportButton fileName={`exam-${slug}-results.csv`} rows={sheet} done="exams.toast.exported">
+    <ExportButton fileName={`exam-${exam.slug}-results.csv`} rows={sheet} done="exams.toast.exported">
       {t('exams.results.export_csv')}
     </ExportButton>
   );

@@ -226,7 +226,7 @@ test('an exam is not published over a date that means nothing, wherever it was t
   await expect.poll(async () => (await api.exams.get(exam.id))?.openAt.toISOString()).toMatch(/^2026-03-02/);
 });
 
-test('an essay is graded within its marks, exported, and the attempt cleared for a retake', async () => {
+test('an essay is graded within its marks, exported with what came since, and cleared for a retake', async () => {
   await ground.database.query(`update tenants set vertical = 'academic'`);
   const exam = await newExam();
   const essay = await api.exams.addQuestion(exam.id, {
@@ -234,17 +234,18 @@ test('an essay is graded within its marks, exported, and the attempt cleared for
     questionText: 'Why?',
     marks: 5,
   });
-  const { id: studentId } = await make.student({ fullName: 'منى علي' });
-  await make.row(schema.examAttempts, {
-    examId: exam.id,
-    studentId,
-    sessionToken: 't',
-    totalMarks: 5,
-    status: 'submitted',
-    score: 0,
-    needsManualGrading: true,
-    answers: { [essay.id]: 'لأن' },
-  });
+  const handIn = async (fullName: string) =>
+    make.row(schema.examAttempts, {
+      examId: exam.id,
+      studentId: (await make.student({ fullName })).id,
+      sessionToken: fullName,
+      totalMarks: 5,
+      status: 'submitted',
+      score: 0,
+      needsManualGrading: true,
+      answers: { [essay.id]: 'لأن' },
+    });
+  await handIn('منى علي');
   await open(`/exams/${exam.id}`);
   await tab('النتايج').click();
   await page.getByText('محتاج مراجعة').waitFor();
@@ -260,10 +261,15 @@ test('an essay is graded within its marks, exported, and the attempt cleared for
     await page.getByText(told).waitFor();
   }
   await page.getByRole('cell', { name: '2.5 / 5' }).waitFor();
+  await handIn('هند سمير');
   const { name, lines } = await downloadedCsv(page.getByRole('button', { name: 'CSV' }));
   expect(name).toBe(`exam-${exam.slug}-results.csv`);
-  expect(lines[1]?.replaceAll('"', '')).toMatch(/^منى علي,2\.5,مقبول,5,تم التسليم,[^,]+,$/);
-  await button('إعادة').click();
+  expect(lines.map(line => line.split(',')[0])).toContain('هند سمير');
+  expect(lines.find(line => line.startsWith('منى'))).toMatch(
+    /^منى علي,2\.5,مقبول,5,تم التسليم,\d{4}-\d\d-\d\d \d\d:\d\d,$/,
+  );
+  await row('هند سمير').waitFor();
+  await row('منى علي').getByRole('button', { name: 'إعادة' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'إعادة' }).click();
-  await page.getByText('لسه مفيش محاولات').waitFor();
+  await row('منى علي').waitFor({ state: 'detached' });
 });

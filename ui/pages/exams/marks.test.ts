@@ -244,7 +244,7 @@ test('a total changes the marks only after a confirmation, and is dropped when i
   expect(await marks()).toEqual([5, 4]);
 });
 
-test("a copy with last term's dates is published once it has a closing time to come", async () => {
+test("a copy with last term's dates is published once a closing time to come is typed, or stored", async () => {
   const { exam } = await handIn();
   await api.exams.update(exam.id, { closeAt: '2026-03-09T09:00Z' });
   await open('/exams');
@@ -255,12 +255,22 @@ test("a copy with last term's dates is published once it has a closing time to c
   await button('انشر').click();
   await button('اقفل الامتحان').waitFor();
   expect((await api.exams.get(exam.id))?.closeAt.toISOString()).toMatch(/^2099-02-01/);
+
+  const copy = await api.exams.duplicate(exam.id);
+  await api.exams.update(copy.id, { closeAt: '2026-03-09T09:00Z' });
+  await open(`/exams/${copy.id}`);
+  await button('انشر').waitFor();
+  await api.exams.update(copy.id, { closeAt: '2099-04-01T09:00Z' });
+  await button('انشر').click();
+  await button('اقفل الامتحان').waitFor();
+  expect(await page.getByLabel('ميعاد القفل').inputValue()).toBe('2099-04-01');
 });
 
-test('a random draw leaves out what the exam has, also as a copy', async () => {
+test('a random draw leaves out what the exam has, also as a copy, and what is not finished', async () => {
   const bank = await api.questionBanks.create({ name: 'العينة' });
   const essays = ['A', 'B', 'C'].map(questionText => ({ questionType: 'essay', questionText }) as const);
   const { ids } = await api.bankQuestions.bulkCreate(bank.id, essays);
+  await api.bankQuestions.create(bank.id, { questionType: 'true_false', questionText: 'D' });
   const source = await api.exams.create({ titleAr: 'عينة', ...WINDOW });
   await api.exams.addQuestionsFromBank(source.id, ids.slice(0, 1));
   const { id } = await api.exams.duplicate(source.id);
@@ -270,6 +280,7 @@ test('a random draw leaves out what the exam has, also as a copy', async () => {
   await button('إضافة من بنك').click();
   await dialog.getByRole('tab', { name: 'عيّنة عشوائية' }).click();
   await page.getByText('أسئلة مطابقة موجودة في الامتحان بالفعل، ومش هتتكرر: 2').waitFor();
+  await page.getByText('أسئلة مطابقة لسه ناقصة، ومش هتتضاف: 1').waitFor();
   await button('إضافة 1 عشوائي').click();
   await card(3).waitFor();
   expect((await api.exams.get(id))?.questions.map(row => row.questionText)).toEqual(['A', 'B', 'C']);

@@ -1,5 +1,5 @@
-import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
-import { formatDate, formatDateTime, formatInstant, formatSheetDateTime } from './instants.ts';
+import { afterAll, expect, test, vi } from 'vitest';
+import { formatDate, formatDateTime, formatInstant } from './instants.ts';
 
 vi.stubEnv('TZ', 'Africa/Cairo');
 afterAll(() => vi.unstubAllEnvs());
@@ -16,14 +16,4 @@ test.each([
   [formatInstant('infinity', 'MMM dd, yyyy'), '—'],
 ])('%s', (text, expected) => {
   expect(text).toBe(expected);
-});
-
-test('a spreadsheet gets the regional form without what makes a text of it', () => {
-  const regional = vi.spyOn(Date.prototype, 'toLocaleString');
-  onTestFinished(() => regional.mockRestore());
-  regional
-    .mockReturnValueOnce('5\u200F/1\u200F/2026، 12:05:09\u202Fص')
-    .mockReturnValueOnce('1/5/2026, 12:05:09 AM');
-  expect(formatSheetDateTime(AFTER_MIDNIGHT)).toBe('5/1/2026 12:05:09 ص');
-  expect(formatSheetDateTime(AFTER_MIDNIGHT)).toBe('1/5/2026 12:05:09 AM');
 });

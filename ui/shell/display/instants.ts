@@ -38,12 +38,6 @@ export const formatDateTime = (instant: Instant, language: string) =>
 export const formatSystemDateTime = (instant: Instant) =>
   written(instant, at => at.toLocaleString(undefined, { numberingSystem: 'latn' }));
 
-/** The same for a spreadsheet, which doesn't recognise a date with commas or direction marks in it. */
-export const formatSheetDateTime = (instant: Instant) =>
-  formatSystemDateTime(instant)
-    .replace(/[,،\u061C\u200E\u200F]/g, '')
-    .replace(/\s+/g, ' ');
-
 /** "05 Jan 2026", with the month in the language. */
 export const formatDate = (instant: Instant, language: string) =>
   written(instant, at =>

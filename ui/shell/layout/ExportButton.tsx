@@ -8,7 +8,7 @@ import { Button, type ButtonProps } from '../kit/index.ts';
 interface ExportButtonProps extends Pick<ButtonProps, 'size' | 'disabled' | 'children'> {
   fileName: string;
   /** The column titles first. */
-  rows: () => CsvRows | undefined;
+  rows: () => CsvRows | undefined | Promise<CsvRows>;
   done?: TextKey;
 }
 
@@ -16,10 +16,10 @@ interface ExportButtonProps extends Pick<ButtonProps, 'size' | 'disabled' | 'chi
 export function ExportButton({ fileName, rows, done, ...rest }: ExportButtonProps) {
   const download = useAction(
     async () => {
-      const sheet = rows();
+      const sheet = await rows();
       return sheet ? downloadCsv(fileName, sheet) : false;
     },
     { done },
   );
-  return <Button {...rest} icon={Download} onClick={download} />;
+  return <Button {...rest} icon={Download} busy={download.busy} onClick={download} />;
 }
