@@ -13,7 +13,8 @@ import type { QuestionInput } from '../../../common/questions.ts';
  *    options. Another question begins with a numbered line below them, or where the letters begin anew, unless that is
  *    the translation. Across an empty line, options without a question belong to the text above, and an answer belongs
  *    to the question above if that has none, except in a sheet that begins with an answer and ends with an option.
- * 4. Lines without letters are options if the whole sheet has no letters, or if one of them has a star. They never have
+ * 4. What "Explanation:" says about the options is no question, and "Options:" isn't part of one.
+ * 5. Lines without letters are options if the whole sheet has no letters, or if one of them has a star. They never have
  *    a tab or a leading number.
  *
  * Anything else is skipped, and the preview shows it: a missing question is noticed, a wrong answer isn't.
@@ -59,6 +60,13 @@ const ANSWER = new RegExp(
  * which also marks what is true.
  */
 const ONE_STAR = /^\*(?!\*).*[^*]$|^[^*](.*[^*])?\*$/;
+const COLON = `${DECORATION}:${DECORATION}$`;
+/** "**Explanation:**" on a line of its own. */
+const EXPLANATION = new RegExp(
+  `^${DECORATION}(?:explanation|reason|التعليل|الشرح|التفسير|السبب|التوضيح)${COLON}`,
+  'iu',
+);
+const OPTIONS = new RegExp(`^${DECORATION}(?:options|choices|الخيارات|الاختيارات)${COLON}`, 'iu');
 const MARKS = /^marks?\s*:\s*(\d+)$/i;
 const NUMBER = /^\(?\p{Nd}+\s*[).–-](?!\p{Nd})/u;
 
@@ -97,7 +105,7 @@ export type SheetBlock = ReturnType<typeof parseBulkMcq>['blocks'][number];
 export function parseBulkMcq(sheet: string) {
   const paragraphs = withoutUnseen(sheet)
     .split(/\n\s*\n/)
-    .map(readParagraph);
+    .map(text => readParagraph(text).filter(line => !OPTIONS.test(line.text)));
   const keys = optionsOf(paragraphs.flat()).map(({ key }) => key);
   const isLettered = new Set(keys).size > 1; // "د. زويل" is a name, not an option
   const optionsAndAnswers = paragraphs.flat().filter(line => isOption(line) || isAnswer(line));
@@ -195,12 +203,16 @@ const optionsOf = (lines: Line[]) => lines.flatMap(({ option }) => option ?? [])
 const isAnswer = ({ remark }: Line) => remark?.answer !== undefined;
 const hasAnswer = (lines: Line[]) => lines.some(isAnswer);
 
+/** Whether the lines explain the options above, one by one. */
+const areExplaining = ([heading, below]: Line[]) =>
+  EXPLANATION.test(heading?.text ?? '') && below?.option !== undefined;
+
 const unstarred = (text: string) => text.replace(STARS, '');
 const isStarred = (text: string) => unstarred(text) !== text;
 
 function addLettered(blocks: Block[], paragraph: Line[], areAnswersAbove: boolean) {
   const above = questionAbove(blocks);
-  const isUnanswered = !areAnswersAbove && above && !answerOf(above);
+  const isUnanswered = !areAnswersAbove && above && !answerAbove(blocks, above);
   // Copied from a web page, an answer can stand below an empty line, and the next question right below it.
   const next = paragraph.findIndex(({ remark }) => !remark);
   const isOfAbove =
@@ -209,7 +221,10 @@ function addLettered(blocks: Block[], paragraph: Line[], areAnswersAbove: boolea
   addText(blocks, paragraph.slice(0, start));
   for (const [i, part] of cutIntoQuestions(paragraph.slice(start), areAnswersAbove).entries()) {
     const end = part.findLastIndex(isOption) + 1;
-    if (end === 0) return addText(blocks, part);
+    if (end === 0 || areExplaining(part)) {
+      addText(blocks, part);
+      continue;
+    }
     const question = readQuestion(part.filter((line, at) => at < end || line.remark));
     const last = blocks.at(-1);
     if (last && (i > 0 ? isTranslation(question, last) : goesOn(question, last))) {
@@ -226,6 +241,10 @@ function addLettered(blocks: Block[], paragraph: Line[], areAnswersAbove: boolea
 const questionAbove = (blocks: Block[]) =>
   blocks.findLast(({ lines, options }) => options.length > 0 || lines.some(isNumbered));
 
+/** Directly below a question, a written answer counts more than a star, which may belong to the text: "c) *x". */
+const answerAbove = (blocks: Block[], question: Block) =>
+  question === blocks.at(-1) ? writtenAnswer(question) : answerOf(question);
+
 /**
  * Adds lines without options. Their answer belongs to the question above, unless that has another one or three lines of
  * text may be a question and its options. Marks do if there is no text.
@@ -233,7 +252,7 @@ const questionAbove = (blocks: Block[]) =>
 function addText(blocks: Block[], lines: Line[]) {
   const asked = textsOf(lines.filter(isPlain));
   const question = lines.some(isNumbered) || asked.length > 2 ? undefined : questionAbove(blocks);
-  const known = question && answerOf(question);
+  const known = question && (asked.length > 0 ? answerOf(question) : answerAbove(blocks, question));
   const isOfQuestion = ({ remark }: Line) =>
     question && remark && (remark.answer ? !known || remark.answer === known : asked.length === 0);
   question?.lines.push(...lines.filter(isOfQuestion));
@@ -251,7 +270,8 @@ function cutIntoQuestions(lines: Line[], areAnswersAbove: boolean) {
   for (const [i, line] of lines.entries()) {
     const isBelowOptions = end > (starts.at(-1) ?? 0);
     const goOn = (lines.slice(i).find(isOption)?.option?.key ?? 'a') !== 'a';
-    if (isBelowOptions && !goOn && (isNumbered(line) || (line.option && i > end))) {
+    const isNext = !goOn && (isNumbered(line) || (line.option && i > end));
+    if (isBelowOptions && (isNext || areExplaining(lines.slice(i)))) {
       const directly = end + lines.slice(end, i).findLastIndex(({ remark }) => remark) + 1;
       starts.push(areAnswersAbove ? end : line.option ? directly : i);
     }
@@ -329,11 +349,12 @@ function addUnlettered(blocks: Block[], part: Line[]) {
   blocks.push({ lines, asked: [asked], options, starred });
 }
 
-const answerOf = ({ starred, lines, options }: Block) =>
-  starred ?? lines.findLast(({ remark }) => remark?.answer)?.remark?.answer ?? rightOf(options);
+const writtenAnswer = ({ starred, lines }: Block) => starred ?? lines.findLast(isAnswer)?.remark?.answer;
+const answerOf = (block: Block) => writtenAnswer(block) ?? rightOf(block.options);
 
 function toQuestion(block: Block) {
   const { lines, asked, options: written } = block;
+  if (asked.length === 1 && EXPLANATION.test(asked.join())) return;
   if (!written.every(({ text }) => unstarred(text)) || hasLostOption(written)) return;
   const options = Array.from(
     Map.groupBy(written, ({ key }) => key),
