@@ -12,21 +12,31 @@ interface TimeInputProps
     InputProps,
     'ref' | 'value' | 'onChange' | 'id' | 'disabled' | 'size' | 'className' | 'aria-label'
   > {
-  /** If this is the end of something: the time at which it begins. */
+  /** If a lesson ends then: when it begins. */
   start?: string;
+  /** If something closes then that can be open for days: from when it is open on that day. */
+  opens?: string;
   /** Called instead of `onChange` when the user switches between morning and evening, since the end changes too. */
   onOtherHalf?: (value: string) => void;
 }
 
 /** A time as HH:mm, or the empty text. The browser's own field shows AM and PM on some computers. */
-export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange, ...rest }: TimeInputProps) {
+export function TimeInput({
+  ref,
+  value,
+  onChange,
+  start,
+  opens,
+  onOtherHalf = onChange,
+  ...rest
+}: TimeInputProps) {
   const { t } = useLanguage();
   const typed = useTypedText({
     ref,
     value,
     onChange,
     show: time => time.slice(0, 5),
-    read: (text, over) => readTime(text, { over, start }),
+    read: (text, over) => readTime(text, { over, start, opens }),
   });
   /** The typed time can be in the morning or in the evening. */
   const [isAmbiguous, setAmbiguous] = useState(false);
@@ -131,7 +141,7 @@ export function DateTimeInput({
         id={undefined} // the field's label belongs to the day
         aria-label={t('common.time')}
         value={time}
-        start={day === startDay ? startTime : undefined}
+        opens={startDay && day > startDay ? '00:00' : startTime}
         onChange={newTime => change(day, newTime)}
         disabled={disabled}
       />
