@@ -191,10 +191,12 @@ describe('one child, one seat', () => {
 
   test('a child with his father’s phone, whose mother books with hers, is asked about and gets no second seat', async () => {
     const [group, code] = [await make.group(), await makeCode()];
-    const named = { fullName: 'زياد هاني فؤاد', grade: 'أولى ثانوي' };
+    const named = { fullName: 'زياد هاني فؤاد النجار', grade: 'أولى ثانوي' };
     const { id: studentId } = await make.student({ ...named, phone: null, parentPhone: '01288880065' });
     const { id: seat } = await make.enrolment({ groupId: group.id, studentId });
-    const wish = { studentName: named.fullName, studentGrade: named.grade, parentPhone: '+201188880065' };
+    // It is September, and the stored grade is last year's.
+    const his = { studentName: 'زياد هاني فؤاد نجار', studentGrade: 'تانية ثانوي' };
+    const wish = { ...his, parentPhone: '+201188880065' };
     await expect(payWith(code, group, wish)).rejects.toMatchObject({ reason: 'booking_by_phone' });
 
     const { id } = await ask(group, wish);
@@ -202,7 +204,11 @@ describe('one child, one seat', () => {
       code: 'CHILD_UNCONFIRMED',
       details: [{ id: studentId, fullName: named.fullName, grade: named.grade, parentPhone: '01288880065' }],
     });
-    expect(await approve(id, null, { child: studentId })).toMatchObject({ studentId, subscriptionId: seat });
+    const approved = await approve(id, null, { child: studentId });
+    expect(approved).toMatchObject({ studentId, subscriptionId: seat });
+    await expect(cancel({ token: approved.cancelToken })).rejects.toMatchObject({
+      reason: 'booking_of_several',
+    });
     expect(await seatsOf(group)).toBe(1);
   });
 

@@ -96,8 +96,12 @@ async function approve(transaction: Database, ctx: SessionContext, approval: App
   const [[group], { student, gained }] = await together(
     () => (groupId ? lockGroups(transaction, ctx, [groupId]) : []),
     () =>
-      matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email }, inDoubt =>
-        child === 'new' ? undefined : childAmong(inDoubt, child),
+      matchOrCreateStudent(
+        transaction,
+        ctx,
+        { ...asStudent(request), email },
+        inDoubt => (child === 'new' ? undefined : childAmong(inDoubt, child)),
+        groupId,
       ),
   );
   const enrolment = groupId ? await enrol(transaction, ctx, { id, studentId: student.id, groupId }) : null;

@@ -132,7 +132,7 @@ async function endSeats(transaction: Database, request: RequestRow) {
 async function findEarlierSeats(transaction: Database, request: RequestRow) {
   const { requestedGroupId: groupId } = request;
   if (!groupId) return [];
-  const { known, inDoubt } = await findKnownStudent(transaction, null, asStudent(request));
+  const { known, inDoubt } = await findKnownStudent(transaction, null, asStudent(request), groupId);
   const ids = [...known, ...inDoubt].map(({ id }) => id);
   const seats = await transaction
     .select()

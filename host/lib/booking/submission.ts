@@ -1,23 +1,22 @@
 import { randomUUID } from 'node:crypto';
-import { and, eq, getTableColumns, ne } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { BookingRequest, Student } from '../../../db/schema/index.ts';
 import { recordSystemActivity } from '../activity.ts';
-import { lockGroups, seatedIn } from '../enrolment/seats.ts';
+import { lockGroups } from '../enrolment/seats.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
 import { codedError, refused } from '../reasons.ts';
 import { assertOwnReferences, fieldsOf } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
-import { type Identity, mayBeSameChild } from '../students/same-child.ts';
+import { findLookalikes, type Identity } from '../students/same-child.ts';
 import { isBookingOtpRequired, refuseRepeats, spendVerifiedToken } from './gates.ts';
 import { claimUse, findUsableCode } from './prepaid-code.ts';
 import { aboutRequest, asStudent } from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
-const { bookingRequests: requests, groups, students, subjects, subscriptions } = schema;
+const { bookingRequests: requests, groups, subjects } = schema;
 const GENDERS = ['male', 'female'] as const;
 const NOTICE = { type: 'booking_request', link: '/booking-requests' } as const;
 
@@ -154,12 +153,8 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
  * for a second seat.
  */
 async function refuseLookalike(db: Database, groupId: string, child: Identity, student: Student) {
-  const others = await db
-    .select(getTableColumns(students))
-    .from(students)
-    .innerJoin(subscriptions, eq(subscriptions.studentId, students.id))
-    .where(and(seatedIn(null, groupId), ne(students.id, student.id)));
-  if (others.some(other => mayBeSameChild(other, child)))
+  const lookalikes = await findLookalikes(db, null, child, groupId);
+  if (lookalikes.some(({ id }) => id !== student.id))
     throw refused('booking_by_phone', 'Somebody in this group may be the same child');
 }
 

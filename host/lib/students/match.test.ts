@@ -96,6 +96,7 @@ test('the same name in the same grade leaves a doubt from three names on, even w
     [{ parentPhone: mothers }, true],
     [{ parentPhone: null }, true],
     [{ fullName: 'عبدالرحمن نورالدين على', parentPhone: mothers }, true],
+    [{ fullName: 'عبد الرحمن نور الدين علي الحسن', parentPhone: mothers }, true],
     [{ fullName: 'عبد الرحمن نور الدين علي سمير', parentPhone: mothers }, false],
     [{ fullName: 'عبد الرحمن نور الدين', parentPhone: mothers }, false],
     [{ fullName: 'عبد الرحمن نور الدين حسن', parentPhone: mothers }, false],

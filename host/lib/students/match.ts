@@ -23,17 +23,19 @@ export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 /**
  * Finds the student of a family's booking, or creates him. Fields that a known student lacks are taken from the
  * booking, and `gained` names them. `decide` can pick one of the students `inDoubt`; otherwise a new one is created.
+ * `groupId` is the group that is booked.
  */
 export async function matchOrCreateStudent(
   transaction: Database,
   ctx: Caller,
   wish: Identity & Partial<Pick<Student, (typeof FILLED_IN)[number]>>,
   decide: (inDoubt: Student[]) => Student | undefined = () => undefined,
+  groupId?: string | null,
 ): Promise<{ student: Student; gained: (typeof FILLED_IN)[number][]; inDoubt: Student[] }> {
   // One booking at a time: two bookings of a new child would create two students.
   const [, { known: found, inDoubt }] = await together(
     () => takeTurn(transaction, requireTenant(ctx), 'new_student'),
-    () => findKnownStudent(transaction, ctx, wish),
+    () => findKnownStudent(transaction, ctx, wish, groupId),
   );
   const known = found[0] ?? (inDoubt.length ? decide(inDoubt) : undefined);
   if (!known) {

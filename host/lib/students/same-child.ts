@@ -1,16 +1,18 @@
-import { and, isNull, ne, or, type SQL, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, isNull, ne, or, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { normalizePhone } from '../../../common/phone.ts';
 import { FOLDING, fold } from '../../../common/search.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
+import { seatedIn } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
+import { together } from '../together.ts';
 import { compareNames, firstThreeNames, type Likeness } from './names.ts';
 
 /* Decides whether two records are the same child, for bookings, approvals, cancellations and imports. */
 
-const { students } = schema;
+const { students, subscriptions } = schema;
 const ENDING = 8;
 /** A phone that more children have than this was made up to fill the field, and doesn't make them a family. */
 const LARGEST_FAMILY = 20;
@@ -24,9 +26,6 @@ export type Identity = Pick<Student, 'fullName'> &
  */
 export const isSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) === 'same';
 
-/** Also true if only somebody who knows the family can tell. */
-export const mayBeSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) !== 'other';
-
 export interface Recognized {
   /** The child's records: first the one with the same phones, then the oldest that isn't parked. */
   known: Student[];
@@ -34,8 +33,39 @@ export interface Recognized {
   inDoubt: Student[];
 }
 
-export const findKnownStudent = async (db: Database, ctx: Caller, child: Identity) =>
-  (await findKnownStudents(db, ctx, [child]))[0] as Recognized;
+/** `groupId` is the group that the child books. Whoever may be this child and is in it already is in doubt too. */
+export async function findKnownStudent(
+  db: Database,
+  ctx: Caller,
+  child: Identity,
+  groupId?: string | null,
+): Promise<Recognized> {
+  const [[found], seated] = await together(
+    () => findKnownStudents(db, ctx, [child]),
+    () => (groupId ? findLookalikes(db, ctx, child, groupId) : []),
+  );
+  const { known, inDoubt } = found as Recognized;
+  if (known.length) return { known, inDoubt };
+  const others = seated.filter(({ id }) => !inDoubt.some(student => student.id === id));
+  return { known, inDoubt: [...inDoubt, ...others] };
+}
+
+/**
+ * Students in the group who may be this child. Among so few, the grade doesn't matter: each September, the stored one is
+ * a year old.
+ */
+export async function findLookalikes(db: Database, ctx: Caller, child: Identity, groupId: string) {
+  const wanted = compared(child);
+  const seated = await db
+    .select(getTableColumns(students))
+    .from(students)
+    .innerJoin(subscriptions, eq(subscriptions.studentId, students.id))
+    .where(seatedIn(ctx, groupId));
+  return seated.filter(student => {
+    const known = compared(student);
+    return likeness(known, wanted) !== 'other' || isNamedAlike(known, wanted);
+  });
+}
 
 /** One result for each child, in their order, from a single query. */
 export async function findKnownStudents(
@@ -66,7 +96,10 @@ export async function findKnownStudents(
     // محمد alone may be either of two brothers.
     const areOne = found.every(other => found.every(one => likeness(one, other) === 'same'));
     if (found.length && areOne) return { known: recordsOf(samePhonesFirst(found, child)), inDoubt: [] };
-    const inGrade = byThreeNames.get(child.threeNames)?.filter(known => isNamedAlike(known, child)) ?? [];
+    // In a whole centre, too many children have the same three names.
+    const inGrade = (byThreeNames.get(child.threeNames) ?? []).filter(
+      known => child.grade && known.grade === child.grade && isNamedAlike(known, child),
+    );
     return {
       known: [],
       inDoubt: recordsOf([...new Set([...found, ...pick('unsure', family), ...inGrade])]),
@@ -86,8 +119,8 @@ function samePhonesFirst(found: Compared<Student>[], { phones }: Compared) {
 const compared = <Child extends Identity>(child: Child) => ({
   child,
   name: fold(child.fullName ?? ''),
-  /** Empty without a grade: in a whole centre, too many children have the same names. */
-  threeNames: child.grade ? firstThreeNames(child.fullName ?? '') : '',
+  threeNames: firstThreeNames(child.fullName ?? ''),
+  grade: child.grade,
   phones: [...new Set([child.phone, child.parentPhone].map(phone => normalizePhone(phone)))]
     .filter(phone => phone !== null)
     .sort(),
@@ -96,18 +129,6 @@ const compared = <Child extends Identity>(child: Child) => ({
 
 function likeness(a: Compared, b: Compared): Likeness {
   if (!a.name || !b.name) return 'other';
-  const byPhone = likenessByPhone(a, b);
-  return byPhone === 'other' && isNamedAlike(a, b) ? 'unsure' : byPhone;
-}
-
-/** One list has the father's phone and another the mother's, so these can be one child without a phone in common. */
-const isNamedAlike = (a: Compared, b: Compared) =>
-  a.threeNames !== '' &&
-  a.threeNames === b.threeNames &&
-  a.child.grade === b.child.grade &&
-  compareNames(a.child.fullName, b.child.fullName) === 'same';
-
-function likenessByPhone(a: Compared, b: Compared): Likeness {
   const sameName = a.name === b.name;
   // If neither has a valid phone, the name and the typed phones must be the same.
   if (!a.phones.length && !b.phones.length) return sameName && a.typed === b.typed ? 'same' : 'other';
@@ -118,6 +139,12 @@ function likenessByPhone(a: Compared, b: Compared): Likeness {
   const contradicts = a.child.gender && b.child.gender && a.child.gender !== b.child.gender;
   return names === 'same' && contradicts ? 'unsure' : names;
 }
+
+/** One list has the father's phone and another the mother's, so these can be one child without a phone in common. */
+const isNamedAlike = (a: Compared, b: Compared) =>
+  a.threeNames !== '' &&
+  a.threeNames === b.threeNames &&
+  compareNames(a.child.fullName, b.child.fullName) !== 'other';
 
 /** The last digits are the same with and without the country code. */
 export const endingOf = (typed: PgColumn | string | null) =>
@@ -130,8 +157,8 @@ export const endingOf = (typed: PgColumn | string | null) =>
 function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
   const phones = children.flatMap(child => child.phones);
   const names = children.filter(child => !child.phones.length).map(({ name }) => name);
-  const named = children.filter(({ threeNames }) => threeNames);
-  const grades = named.map(({ child }) => child.grade ?? '');
+  const named = children.filter(({ threeNames, grade }) => threeNames && grade);
+  const grades = named.map(({ grade }) => grade ?? '');
   const beginnings = named.map(({ threeNames }) => threeNames);
   const { fullName, grade, phoneNormalized, parentPhoneNormalized } = students;
   const hasNone = and(isNull(phoneNormalized), isNull(parentPhoneNormalized));
