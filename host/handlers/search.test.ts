@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startCentre } from '../../tests/support/centre.ts';
 
-const { ground, host } = await startCentre({ user: 'staff@alpha.test' });
+const { ground, host, make } = await startCentre({ user: 'staff@alpha.test' });
 const search = (text?: string) => host.call('search.global', text);
 
 await ground.database.query(`
@@ -38,6 +38,12 @@ test('only what the centre works with now is found', async () => {
     'Zed inactive',
   ]);
   expect(found.groups).toEqual([{ id: expect.any(String), name: 'Zed active' }]);
+});
+
+test('whose name begins with the text comes first', async () => {
+  for (const fullName of ['Ali Zaki', 'Adel Zaki', 'Sami Zaki', 'Omar Zaki', 'Amr Zaki', 'Zaki Omar'])
+    await make.student({ fullName });
+  expect((await search('zaki')).students[0]).toMatchObject({ fullName: 'Zaki Omar' });
 });
 
 test('it answers at most five of a kind, and nothing to less than two characters', async () => {

@@ -7,3 +7,7 @@ export function foundIn(search: string, ...columns: PgColumn[]) {
   const pattern = searchPattern(search);
   return or(...columns.map(column => sql`${column} ~* ${pattern}`));
 }
+
+/** For `orderBy`: first the rows whose name begins with the text. */
+export const beginningFirst = (search: string, name: PgColumn) =>
+  sql`${name} !~* ${`^${searchPattern(search)}`}`;
