@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isRunning } from '../../../common/group-state.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
@@ -15,10 +16,10 @@ interface DeleteStudentDialogProps {
   onClose: () => void;
 }
 
-/** Warns about payments that would be deleted too, and asks a second time if there are check-ins. */
+/** Names what would be deleted too, and asks a second time if there are check-ins. */
 export function DeleteStudentDialog({ student, done, onDeleted, onClose }: DeleteStudentDialogProps) {
   const { t, language } = useLanguage();
-  const { data: paid } = useOperation(() => api.memberships.sumPaid(student.id), [student.id], {
+  const { data: belongings } = useOperation(() => loadBelongings(student.id), [student.id], {
     failed: 'students.toast.delete_failed',
     onFailed: onClose,
   });
@@ -40,7 +41,8 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
     { done, failed: 'students.toast.delete_failed', tell: setError, close: onClose, after: onDeleted },
   );
 
-  if (paid === undefined) return null;
+  if (!belongings) return null;
+  const { paid, papers, groups } = belongings;
   const confirmText = force ? 'students.delete_dialog.force_delete_btn' : 'common.delete';
   return (
     <ConfirmDialog
@@ -53,6 +55,19 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
             {t('students.delete_dialog.message')} {t('students.delete_dialog.student_label')}{' '}
             <bdi className="font-semibold text-ink">{student.fullName || '—'}</bdi>
           </p>
+          {groups.length > 0 && (
+            <Banner tone="warning">
+              {t('students.delete_dialog.has_groups_warning')}
+              {groups.map(({ id, name }) => (
+                <span key={id} className="block">
+                  <bdi className="font-semibold">{name}</bdi>
+                </span>
+              ))}
+            </Banner>
+          )}
+          {papers > 0 && (
+            <Banner tone="warning">{t('students.delete_dialog.has_exams_warning', { count: papers })}</Banner>
+          )}
           {paid > 0 && (
             <Banner tone="warning">
               {t('students.delete_dialog.has_payments_warning', {
@@ -80,3 +95,14 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
 
 /** Takes the focus off the button, so that pressing Enter twice doesn't answer the second question too. */
 const takeFocus = (warning: HTMLElement | null) => warning?.focus();
+
+async function loadBelongings(id: string) {
+  const [paid, papers, profile] = await Promise.all([
+    api.memberships.sumPaid(id),
+    api.exams.listForStudent(id),
+    api.students.getProfile(id),
+  ]);
+  const enrolments = profile?.subjects.flatMap(({ enrollments }) => enrollments) ?? [];
+  const seats = enrolments.filter(({ status, group }) => status === 'active' && isRunning(group));
+  return { paid, papers: papers.length, groups: seats.map(({ group }) => group) };
+}

@@ -105,8 +105,16 @@ test('the search finds a name however it is spelt, and a phone as people say it'
   await page.getByRole('heading', { name: 'أحمد عطية' }).waitFor();
 });
 
-test('a student with check-ins goes only after a second question, and the first names his payments', async () => {
+test('a student with check-ins goes only after a second question, and the first names what goes with him', async () => {
   const { studentId, groupId } = await make.enrolment();
+  for (const group of [
+    { name: 'الأحد', branchId: crypto.randomUUID() }, // in another branch
+    { name: 'السنة اللي فاتت', status: 'inactive', archivedAt: new Date() },
+  ] as const)
+    await make.enrolment({ studentId, groupId: (await make.group(group)).id });
+  const hours = { openAt: new Date(), closeAt: new Date() };
+  const { id: examId } = await make.row(schema.exams, { slug: 'june', title: 'June', ...hours });
+  await make.row(schema.examAttempts, { examId, studentId, sessionToken: 'june', totalMarks: 10 });
   const { id: tierId } = await make.row(schema.membershipTiers, { name: 'ذهبي', rank: 1 });
   for (const paidAmountEgp of [100, 200])
     await make.row(schema.studentMemberships, { studentId, tierId, paidAmountEgp, status: 'expired' });
@@ -116,6 +124,9 @@ test('a student with check-ins goes only after a second question, and the first 
   await button('حذف').click();
   const question = page.getByRole('alertdialog');
   await question.getByText(/300 جنيه.* اتدفعوا في عضويات/).waitFor();
+  await question.getByText('بدرجاته: 1').waitFor();
+  await question.getByText('الأحد').waitFor();
+  expect(await question.getByText('السنة اللي فاتت').count()).toBe(0);
   await question.getByRole('button', { name: 'حذف' }).click();
   await question.getByText('عنده 1 سجل حضور').waitFor();
   expect(await stored('id')).toHaveLength(1);
