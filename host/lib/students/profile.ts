@@ -100,6 +100,7 @@ function readCheckins(db: Database, ctx: Caller, studentId: string) {
       checkedInAt,
       method,
       sessionId,
+      startedAt: sessions.startedAt,
       groupId: groups.id,
       groupName: groups.name,
       subjectName: subjects.name,
@@ -109,6 +110,6 @@ function readCheckins(db: Database, ctx: Caller, studentId: string) {
     .innerJoin(groups, referredBy(ctx, groups, sessions.groupId))
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .where(and(ofTenant(ctx, checkins), eq(checkins.studentId, studentId)))
-    .orderBy(desc(checkedInAt))
+    .orderBy(desc(sessions.startedAt), desc(checkedInAt))
     .limit(CHECKINS_SHOWN);
 }

@@ -1,3 +1,4 @@
+import { localDay } from '../../../common/day.ts';
 import { CHECKINS_SHOWN } from '../../../common/students.ts';
 import type { StudentProfile } from '../../../host/lib/students/profile.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -27,8 +28,12 @@ export function AttendanceTab({ profile: { attendance } }: { profile: StudentPro
         columns={COLUMNS}
         headOf={column => t(`student_profile.attendance.${column}`)}
         rows={attendance}
-        cellsOf={({ checkedInAt, subjectName, groupName, method }) => ({
-          date: formatInstant(checkedInAt, 'MMM dd, yyyy HH:mm'),
+        cellsOf={({ checkedInAt, startedAt, subjectName, groupName, method }) => ({
+          date: formatInstant(
+            // An absence can be corrected days after the lesson.
+            localDay(checkedInAt) === localDay(startedAt) ? checkedInAt : startedAt,
+            'MMM dd, yyyy HH:mm',
+          ),
           subject: subjectName,
           group: groupName,
           method,

@@ -151,6 +151,15 @@ test('a profile says that it has the latest check-ins only', async () => {
   await page.getByText('آخر 50 بس').waitFor();
 });
 
+test('an absence that was corrected later counts for the day of the lesson', async () => {
+  const { studentId, groupId } = await make.enrolment();
+  const lesson = { groupId, startedAt: new Date('2026-03-05T15:00') };
+  const session = await make.row(schema.attendanceSessions, lesson);
+  await make.row(schema.attendanceCheckins, { sessionId: session.id, studentId });
+  await open(`/students/${studentId}?tab=attendance`);
+  await page.getByRole('cell', { name: 'Mar 05, 2026 15:00' }).waitFor();
+});
+
 test('a transfer offers the other groups of the subject that have a seat, and gives a new code', async () => {
   const from = await make.group({ name: 'السبت', gender: 'male' });
   const { subjectId, teacherId } = from;
