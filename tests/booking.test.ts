@@ -151,7 +151,7 @@ test('a code that staff generate enrols at once, and a mistyped one costs the fa
   await button('حفظ الإعدادات').waitFor();
 });
 
-test('a family is not asked to pay for a seat that the desk has just given away', async () => {
+test('a family sees a group’s new hours, and is not asked to pay for a seat that the desk has just given away', async () => {
   await api.formConfig.save({ config: { fields: [] } });
   await setSettings({ bookingEmailOtpRequired: false });
   const choose = { teacherId: (await make.teacher({ name: 'سها' })).id, subjectId: subject.id };
@@ -161,13 +161,17 @@ test('a family is not asked to pay for a seat that the desk has just given away'
   ];
   await make.enrolment({ groupId: full.id });
   await make.group({ ...choose, name: 'الاتنين' });
+  const begin = (hour: string) =>
+    query('update groups set schedule_json = schedule_json || $1', [{ start_time: hour }]);
   await open('/booking');
   await button('التالي').click();
+  await button('سها').waitFor();
+  await begin('15:10');
   for (const choice of ['سها', 'فيزياء']) {
     await button(choice).click();
     await button('التالي').click();
   }
-  await button(/^السبت/).click();
+  await button(/^السبت.*15:10/).click();
   expect(await button(/^الأحد/).count()).toBe(0);
   const tier = { name: 'ذهبي', rank: 1, priorityBooking: true, priorityBookingExtraSeats: 1 };
   const { id: tierId } = await make.row(schema.membershipTiers, tier);
@@ -180,8 +184,11 @@ test('a family is not asked to pay for a seat that the desk has just given away'
   expect(await button(/^السبت/).count()).toBe(0);
   await button(/^الأحد.*لأصحاب العضويات بس/).waitFor();
   await button(/^الاتنين/).click();
+  await begin('15:20');
   await button('التالي').click();
   await button(/^كود الحجز/).waitFor();
+  await button('السابق').click();
+  await button(/^الاتنين.*15:20/).waitFor();
 
   await open('/booking-codes');
   await button('إنشاء كود').first().click();

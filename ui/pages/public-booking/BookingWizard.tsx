@@ -28,7 +28,7 @@ import { useCall } from './useCall.ts';
 
 interface BookingWizardProps {
   setup: FormSetup;
-  /** Called with the current groups if the chosen one has become full. */
+  /** Called with the groups as they are now. */
   onOffer: (offer: FormSetup['offer']) => void;
   onSubmitted: (request: Submitted) => void;
 }
@@ -72,19 +72,19 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
     const text = validateBookingStep(step, booking, setup.fields, wording);
     if (text) return showFault(text);
     if (isLast) return submit(verified);
-    if (step === 'group') return sending.run(confirmSeat);
+    if (step === 'subject' || step === 'group') return sending.run(loadGroups);
     moveTo(index + 1);
   }
 
   const showFault = (text: string) => setFault({ text, attempt: (fault?.attempt ?? 0) + 1 });
 
-  /** Checks the group again before the payment step, since the form may have been open for hours. */
-  async function confirmSeat() {
+  /** Before the groups are shown, and before one is paid for: the form may have been open for hours. */
+  async function loadGroups() {
     const offer = await loadOffer();
     const current = withoutStaleChoices(offer, booking);
-    if (current.groupId) return moveTo(index + 1);
     onOffer(offer);
     setBooking(current);
+    if (step === 'subject' || current.groupId) return moveTo(index + 1);
     showFault(bookingErrorText(wording, GROUP_FULL));
   }
 
@@ -113,8 +113,8 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
         key={fault?.attempt}
         text={fault?.text ?? (sending.failure && bookingErrorText(wording, sending.failure))}
       />
-      {/* The choice can't change while its seat is checked. */}
-      <fieldset className="contents" disabled={step === 'group' && sending.busy}>
+      {/* The choice can't change while the groups are loaded. */}
+      <fieldset className="contents" disabled={step !== 'payment' && sending.busy}>
         <StepContent step={step} setup={setup} form={form} isRefused={Boolean(fault)} />
       </fieldset>
       <div className="mt-2 flex gap-2">
