@@ -13,6 +13,7 @@ export interface Message {
   subject: string;
   text: string;
   html: string;
+  date?: Date;
   /** The connection was upgraded with STARTTLS. */
   secure: boolean;
 }
@@ -57,9 +58,9 @@ export async function startMail({ folder, print, fault }: StandInOptions) {
     async onData(stream, session, done) {
       const { envelope, secure } = session;
       const { simpleParser } = await import('mailparser');
-      const { from, subject = '', text = '', html } = await simpleParser(stream);
+      const { from, subject = '', text = '', html, date } = await simpleParser(stream);
       const to = envelope.rcptTo.map(recipient => recipient.address).join(', ');
-      messages.push({ from: from?.text ?? '', to, subject, text, html: html || '', secure });
+      messages.push({ from: from?.text ?? '', to, subject, text, html: html || '', date, secure });
       print?.(`Mail to ${to}: ${subject}\n${text}`);
       if (hanging.delete(session.id)) {
         setTimeout(() => lines.get(session.remotePort)?.destroy(), IDLE_TIMEOUT_MS);

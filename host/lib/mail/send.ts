@@ -1,4 +1,5 @@
 import { sql } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { ConnectionLostError, getDb, OutcomeUnknownError, schema } from '../../../db/client.ts';
 import { CalledOffError, Outbox, type Round } from '../outbox.ts';
 import { withPatience } from '../patience.ts';
@@ -50,7 +51,7 @@ async function deliver({ transporter, settings }: MailServer, { to, subject, tex
   };
   let isHandedOver = false;
   const message: WatchedMail = {
-    ...{ from, to, subject, text, html },
+    ...{ from, to, subject, text, html, date: now() },
     onHandedOver() {
       isHandedOver = true;
     },

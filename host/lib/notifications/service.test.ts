@@ -3,6 +3,7 @@ import { createServer, type Socket } from 'node:net';
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
 import { SMTPServer } from 'smtp-server';
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { correctClock, now } from '../../../common/clock.ts';
 import { getPool } from '../../../db/client.ts';
 import { ALPHA, BETA } from '../../../local/sample/index.ts';
 import { listen } from '../../../local/stand-ins/listen.ts';
@@ -162,6 +163,13 @@ test("mail is the signed-in user's centre's, under any sender name, and its code
     { tenant_id: null, status: 'failed', error_message: 'SMTP is not enabled in Settings → Emails' },
     { tenant_id: ALPHA, status: 'sent', subject: 'Your code' },
   ]);
+});
+
+test('a mail has the right date even if the computer has a wrong one', async () => {
+  onTestFinished(() => correctClock(0));
+  correctClock(30 * 24 * 60 * 60_000);
+  await sendMail({ ...message, tenantId: ALPHA });
+  expect(Math.abs(+now() - Number(mail.messages[0]?.date))).toBeLessThan(60_000);
 });
 
 test('no mail goes to a server whose certificate nobody vouches for', async () => {
