@@ -12,3 +12,6 @@ export const normalizeEmail = (typed: unknown) =>
 export const EMAIL_RE = /^[^\s@,;،]+@[^\s@,;،][^\s@.,;،]*\.[^\s@,;،]+$/;
 
 export const isEmail = (address: string) => EMAIL_RE.test(address);
+
+/** Older students have an address at example.com if the family gave none. It counts as missing. */
+export const isPlaceholderEmail = (email: string | null) => /^$|@example\.com$/i.test(email?.trim() ?? '');

@@ -56,6 +56,17 @@ test('a change stands whatever becomes of its notices, and is stamped when one w
   expect(await Promise.all([told, silent, failed].map(wereFamiliesTold))).toEqual([true, false, false]);
 });
 
+test('a family whose address was made up counts as not told', async () => {
+  const lesson = await aComingLesson();
+  const studentId = (await make.student({ email: 'student77@Example.com ', parentPhone: null })).id;
+  await make.enrolment({ groupId: lesson.groupId, studentId });
+
+  expect(await lessons.findReach({ ...lesson, event: 'lesson_cancelled' })).toMatchObject({ reached: 0 });
+  const { notification } = await lessons.cancel(lesson);
+  expect(notification.results.map(({ status }) => status)).toEqual(['skipped', 'skipped']);
+  expect(await lessons.listMisled(lesson)).toMatchObject({ misled: [{ studentId, told: 'nothing' }] });
+});
+
 test('a host that is ended in the middle of a round tells all families first', async () => {
   const lesson = await aLesson();
   for (let families = 0; families < 8; families++) await make.enrolment({ groupId: lesson.groupId });

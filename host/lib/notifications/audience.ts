@@ -1,4 +1,5 @@
 import { and, eq } from 'drizzle-orm';
+import { isPlaceholderEmail } from '../../../common/email.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { seatedIn } from '../enrolment/seats.ts';
 import { MAKER_NAME } from '../mail/brand.ts';
@@ -20,7 +21,7 @@ export async function loadEnrolledRecipients(db: Database, tenantId: string, gro
     .orderBy(students.fullName, students.id);
   return enrolled.map(family => ({
     ...family,
-    email: family.email || null,
+    email: isPlaceholderEmail(family.email) ? null : family.email,
     phone: family.phone || null,
     locale: 'ar' as const,
   }));

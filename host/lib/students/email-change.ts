@@ -1,4 +1,5 @@
 import { now } from '../../../common/clock.ts';
+import { isPlaceholderEmail } from '../../../common/email.ts';
 import { getDb } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { logMail, sendMail } from '../mail/send.ts';
@@ -6,9 +7,6 @@ import { loadCenterName } from '../notifications/audience.ts';
 import { renderEmail } from '../notifications/email-templates.ts';
 
 const EVENT = 'parent_email_changed';
-
-/** Older rows have an address at example.com if the family gave none. */
-const isPlaceholderEmail = (email: string) => /^$|@example\.com$/i.test(email.trim());
 
 function maskEmail(email: string | null) {
   if (!email) return '—';

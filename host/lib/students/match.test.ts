@@ -222,6 +222,12 @@ test('a booking fills in what a known student lacks, overwrites nothing, and sho
     gained: ['email'],
     inDoubt: [],
   });
+  const { id } = await make.student({ fullName: 'Hana', phone: '01055500014', email: 'hana@example.com' });
+  const real = { fullName: 'Hana', phone: '01055500014', email: 'hana@family.test' };
+  expect(await matchOrCreateStudent(db, caller, real)).toMatchObject({
+    student: { id, email: real.email },
+    gained: ['email'],
+  });
   await make.student({ fullName: 'Lina', phone: '01055500013', archivedForVerticalSwitchAt: new Date() });
   const { student } = await matchOrCreateStudent(db, caller, { fullName: 'Lina', phone: '01055500013' });
   expect(student.archivedForVerticalSwitchAt).toBeNull();

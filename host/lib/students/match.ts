@@ -1,4 +1,5 @@
 import { and, or, sql } from 'drizzle-orm';
+import { isPlaceholderEmail } from '../../../common/email.ts';
 import { normalizePhone } from '../../../common/phone.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
@@ -42,7 +43,8 @@ export async function matchOrCreateStudent(
     const student = await insertStudent(transaction, { ...wish, tenantId: requireTenant(ctx) });
     return { student, gained: [], inDoubt };
   }
-  const gained = FILLED_IN.filter(field => wish[field] && !known[field]);
+  const stored = { ...known, email: isPlaceholderEmail(known.email) ? null : known.email };
+  const gained = FILLED_IN.filter(field => wish[field] && !stored[field]);
   const isHidden = known.archivedForVerticalSwitchAt !== null;
   if (!gained.length && !isHidden) return { student: known, gained, inDoubt: [] };
   // A child who was hidden when the centre switched between school and university is on the lists again.

@@ -266,7 +266,7 @@ test('sending the link tells how many students it reached, and none is a failure
   await ground.pointAtStandIns();
   for (const name of ['أولى', 'ثانية']) {
     const group = await make.group({ name, deliveryMode: 'online', meetingUrl: 'https://zoom.us/j/1' });
-    const student = await make.student({ email: 'parent@example.com', parentPhone: '+201001234567' });
+    const student = await make.student({ email: 'parent@family.test', parentPhone: '+201001234567' });
     await make.enrolment({ groupId: group.id, studentId: student.id });
   }
   await open('/groups');
