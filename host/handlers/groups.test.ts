@@ -195,6 +195,23 @@ test('a lesson that the calendar names is announced with its own link, and again
   });
 });
 
+test('the link is sent again once the passcode is added, or the lesson is back at its old hour', async () => {
+  const { id } = await makeOnline();
+  await enrol(id, { email: 'hour@family.test', parentPhone: null });
+  const send = async (lessonTime: string) => {
+    const lesson = { lessonDate: '2026-03-20', lessonTime, meetingUrl: LINK };
+    const { details } = await api.groups.sendMeetingLinkNow(id, lesson).catch(error => error);
+    if (details?.untold.length)
+      await api.groups.sendMeetingLinkNow(id, { ...lesson, sentAt: details.sentAt });
+    return ground.mail.messages.filter(({ to }) => to === 'hour@family.test').length;
+  };
+  expect([await send('16:00'), await send('16:00')]).toEqual([1, 1]);
+  await api.groups.update(id, { meetingPassword: '4711' });
+  expect([await send('16:00'), await send('16:00')]).toEqual([2, 2]);
+  expect([await send('18:00'), await send('16:00'), await send('16:00')]).toEqual([3, 4, 4]);
+  expect(ground.mail.messages.at(-1)?.text).toContain('4711');
+});
+
 test('a link that was being sent when the power went is sent to the others only', async ({
   onTestFinished,
 }) => {

@@ -1,4 +1,5 @@
-import { and, eq } from 'drizzle-orm';
+import { createHash } from 'node:crypto';
+import { and, asc, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { addDays, today } from '../../../common/day.ts';
 import { findLink } from '../../../common/link.ts';
@@ -76,9 +77,9 @@ export interface ChosenLesson extends Lesson {
 
 /**
  * For a link that was set too late for the scheduled reminder. Can be called once for each lesson, and again with
- * `sentAt` as long as there are families who don't have this link: then only they get it. In the result, `sent` and
- * `failed` count messages, `recipients` and `reached` count students, and `missed` has the names of students whose
- * families weren't reached.
+ * `sentAt` as long as there are families whose last message said something else: then only they get it. In the result,
+ * `sent` and `failed` count messages, `recipients` and `reached` count students, and `missed` has the names of students
+ * whose families weren't reached.
  */
 export async function sendMeetingLink(
   db: Database,
@@ -95,12 +96,15 @@ export async function sendMeetingLink(
   if (!lesson) throw codedError('NO_SCHEDULE', 'Group has no schedule set');
   const isGroupMeeting = meetingUrl === groupLink;
   const meetingPassword = (isGroupMeeting && group.meetingPassword) || null;
-
+  /** Logged with each message, to tell later who has the current one. A hash, since the passcode is secret. */
+  const said = createHash('sha256')
+    .update(JSON.stringify([lesson.lessonDate, lesson.lessonTime, meetingUrl, meetingPassword]))
+    .digest('hex');
   // Before the claim, since the link counts as sent from then on.
   const [students, centerName] = await loadAudience(db, group);
   // In a transaction, so that the outcome is known even if the connection is lost.
   const { id, sentAt, recipients } = await db.transaction(transaction =>
-    claim(transaction, group, { ...lesson, meetingUrl }, students, chosen?.sentAt),
+    claim(transaction, group, { ...lesson, said }, students, chosen?.sentAt),
   );
   const row = and(eq(reminders.id, id), eq(reminders.tenantId, tenantId));
   const { results } = await sendNotification({
@@ -120,8 +124,7 @@ export async function sendMeetingLink(
       minutesUntil: null,
     },
     reference: { type: REFERENCE_TYPE, id },
-    // Tells later who has the current link.
-    logSubject: meetingUrl,
+    logSubject: said,
     // Stops if another desk has started to send it again.
     findCause: async () =>
       db
@@ -178,32 +181,37 @@ interface Claim {
 async function claim(
   db: Database,
   group: Group,
-  lesson: Lesson & { meetingUrl: string },
+  lesson: Lesson & { said: string },
   students: NotificationRecipient[],
   lastSentAt?: string,
 ): Promise<Claim> {
   const { id: groupId, tenantId } = group;
-  const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, meetingUrl } = lesson;
+  const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, said } = lesson;
   let recipients = students;
   const inProgress = { statusSummary: 'in_progress', sentAt: now() };
   const claimed = await findOrAdd(
     async () => {
-      const [last] = await db
+      const sendings = await db
         .select()
         .from(reminders)
         .where(
           and(
             eq(reminders.tenantId, tenantId),
             eq(reminders.groupId, groupId),
-            eq(reminders.occurrenceDate, occurrenceDate),
-            eq(reminders.occurrenceStartTime, occurrenceStartTime),
             eq(reminders.reminderKind, 'manual'),
           ),
         )
+        .orderBy(asc(reminders.sentAt))
         .for('update');
+      const last = sendings.find(
+        sending =>
+          sending.occurrenceDate === occurrenceDate && sending.occurrenceStartTime === occurrenceStartTime,
+      );
       if (!last) return [];
-      const reference = { type: REFERENCE_TYPE, id: last.id };
-      const lacking = await findUnreached(db, tenantId, reference, students, sent => sent === meetingUrl);
+      // If the lesson was moved and moved back, its other time may have been announced since.
+      const since = sendings.slice(sendings.indexOf(last)).map(({ id }) => id);
+      const references = { type: REFERENCE_TYPE, ids: since };
+      const lacking = await findUnreached(db, tenantId, references, students, said);
       recipients = await findReachable(db, tenantId, lacking);
       const sentAt = last.sentAt.toISOString();
       if (sentAt !== lastSentAt || !recipients.length) {

@@ -1,8 +1,7 @@
-import { and, asc, eq } from 'drizzle-orm';
+import { and, asc, eq, inArray } from 'drizzle-orm';
 import { WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
-import type { Reference } from '../mail/send.ts';
 import type { NotificationRecipient } from './notice.ts';
 import { dialledNumber } from './whatsapp-gateway.ts';
 
@@ -14,13 +13,13 @@ type Addressed = Pick<NotificationRecipient, 'email' | 'phone'>;
 export const addressesOf = ({ email, phone }: Addressed) =>
   [email?.trim(), dialledNumber(phone ?? '')].filter((address): address is string => Boolean(address));
 
-/** The recipients whom no message about the record reached, or whose last one is out of date by its subject. */
+/** The recipients whose last message about any of the records wasn't the one with this subject. */
 export async function findUnreached(
   db: Database,
   tenantId: string,
-  { type, id }: Reference,
+  { type, ids }: { type: string; ids: string[] },
   recipients: NotificationRecipient[],
-  isCurrent: (subject: string | null) => boolean,
+  subject: string,
 ) {
   const sent = await db
     .select({ address: emailLog.toAddress, subject: emailLog.subject })
@@ -29,15 +28,14 @@ export async function findUnreached(
       and(
         eq(emailLog.tenantId, tenantId),
         eq(emailLog.referenceType, type),
-        eq(emailLog.referenceId, id),
+        inArray(emailLog.referenceId, ids),
         eq(emailLog.status, 'sent'),
       ),
     )
     .orderBy(asc(emailLog.sentAt));
   return recipients.filter(recipient => {
     const addresses = addressesOf(recipient);
-    const last = sent.findLast(({ address }) => addresses.includes(address));
-    return !last || !isCurrent(last.subject);
+    return sent.findLast(({ address }) => addresses.includes(address))?.subject !== subject;
   });
 }
 
