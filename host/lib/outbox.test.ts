@@ -1,60 +1,98 @@
-import { expect, test } from 'vitest';
-import { type FailureFlags, Outbox } from './outbox.ts';
+import { expect, test, vi } from 'vitest';
+import { type FailureFlags, Outbox, type Round } from './outbox.ts';
+
+/** Minutes pass in a second. */
+vi.mock('node:timers/promises', async importOriginal => {
+  const { setTimeout } = await importOriginal<typeof import('node:timers/promises')>();
+  return { setTimeout: (ms: number, ...rest: []) => setTimeout(ms / 100, ...rest) };
+});
 
 function startOutbox() {
   const outbox = new Outbox();
   const sent: string[] = [];
-  let key = 'any server';
-  const roundOf = () => ({ startedAt: performance.now(), holds: async () => true });
-  const send = (name: string, round?: ReturnType<typeof roundOf>, ...failures: FailureFlags[]) =>
-    outbox.carry(
-      async () => ({ key }),
-      async () => {
-        sent.push(name);
-        const failure = failures.shift();
-        if (failure) throw Object.assign(new Error(name), failure);
-        return 'sent';
-      },
-      round,
-    );
-  const tryToSend = (...args: Parameters<typeof send>) => send(...args).catch(error => error.message);
-  function changeSettings() {
-    key = 'another server';
-  }
-  return { sent, send: tryToSend, roundOf, changeSettings };
+  const roundOf = (holds = async () => true): Round => ({ holds });
+  const send = (name: string, round?: Round, ...failures: FailureFlags[]) =>
+    outbox
+      .carry(
+        async () => {},
+        async () => {
+          sent.push(name);
+          const failure = failures.shift();
+          if (failure) throw Object.assign(new Error(name), failure);
+          return 'sent';
+        },
+        round,
+      )
+      .catch(error => error.message);
+  return { sent, send, roundOf };
 }
+
+const LATER: FailureFlags = { isUntaken: true, isBusy: true };
+const AWAY: FailureFlags = { isUntaken: true };
 
 test('rounds take turns, single messages go before them, and what is refused for now comes again', async () => {
   const { sent, send, roundOf } = startOutbox();
   const [first, second] = [roundOf(), roundOf()];
   await Promise.all([
-    send('a1', first, { isUntaken: true }),
+    send('a1', first, LATER),
     ...['a2', 'a3', 'a4'].map(name => send(name, first)),
     ...['b1', 'b2'].map(name => send(name, second)),
-    send('code', undefined, { isUntaken: true, isBusy: true }),
+    send('code', undefined, LATER),
   ]);
-  expect(sent.join(' ')).toBe('a1 code a2 b1 a3 code b2 a4 a1');
+  expect(sent.join(' ')).toBe('a1 code a2 code b1 a3 b2 a4 a1');
 });
 
-test('an outage costs the rounds that met it no more time, and ends with them or when the settings change', async () => {
-  const { sent, send, roundOf, changeSettings } = startOutbox();
+test('an outage fails all waiting rounds without trying each message, and no later one', async () => {
+  const { sent, send, roundOf } = startOutbox();
+  const SILENCE = { isTimeout: true };
   const round = roundOf();
-  await send('silence', round, { isTimeout: true });
-  await send('answer', round);
-  await send('silence', round, { isTimeout: true });
-  await send('outage', round, { isTimeout: true });
-  expect(await send('not tried', round)).toBe('outage');
-  expect(await send('later round', roundOf(), { isOutage: true })).toBe('later round');
-  expect(await send('not tried', round)).toBe('later round');
-  changeSettings();
-  expect(await send('elsewhere', round)).toBe('sent');
+  const silent = [
+    send('silence', round, SILENCE),
+    send('answer', round),
+    send('silence', round, SILENCE),
+    send('outage', round, SILENCE),
+    send('not tried', round),
+  ];
+  expect(await Promise.all(silent)).toEqual(['silence', 'sent', 'silence', 'outage', 'outage']);
+  const refused = [
+    send('login', roundOf(), { isOutage: true }),
+    ...[roundOf(), roundOf()].map(other => send('not tried', other)),
+  ];
+  expect(await Promise.all(refused)).toEqual(['login', 'login', 'login']);
+  expect(await send('later round', roundOf())).toBe('sent');
   expect(sent).not.toContain('not tried');
+});
+
+test.each([
+  ['refuses messages for a minute', 18, LATER, 'sent'],
+  ['refuses messages for ever', 100, LATER, 'message'],
+  ['is away for some seconds', 5, AWAY, 'sent'],
+  ['is away for a minute', 18, AWAY, 'message'],
+])('a service that %s', async (_, times, failure, outcome) => {
+  const { sent, send, roundOf } = startOutbox();
+  const failures = Array.from({ length: times }, () => failure);
+  expect(await send('message', roundOf(), ...failures)).toBe(outcome);
+  expect(sent.length).toBeLessThan(80);
+});
+
+test('a round that is called off ends at once, although others are waiting', async () => {
+  const { sent, send, roundOf } = startOutbox();
+  const undone = roundOf(async () => false);
+  const other = roundOf();
+  const ended: string[] = [];
+  await Promise.all(
+    [send('a1', other), send('x1', undone), send('x2', undone), send('a2', other), send('a3', other)].map(
+      async answer => ended.push(await answer),
+    ),
+  );
+  expect(ended).toEqual(['sent', 'No longer so', 'No longer so', 'sent', 'sent']);
+  expect(sent).toEqual(['a1', 'a2', 'a3']);
 });
 
 test('a single message goes beside a service that leaves another without an answer', async () => {
   const outbox = new Outbox();
   const silence = Promise.withResolvers<string>();
-  const account = async () => ({ key: 'any server' });
+  const account = async () => {};
   const silent = outbox.carry(account, () => silence.promise);
   expect(await outbox.carry(account, async () => 'the code')).toBe('the code');
   silence.resolve('late');

@@ -14,21 +14,23 @@ export interface FailureFlags {
 
 /** Messages about one event. */
 export interface Round {
-  startedAt: number;
   /** False if the event was undone meanwhile, so that its other messages must not be sent. */
   holds: () => Promise<boolean>;
 }
 
-/** The access to a service. Its `key` changes with the server or the login. */
-interface Account {
-  key: string;
-}
+type Turn = PromiseWithResolvers<void>;
 
-/**
- * How long to wait after each message in a row that wasn't accepted. Another desk may be using the account's only
- * connection. If no message is accepted for half a minute, the service is out of order.
- */
-const PAUSES_MS = [500, 1000, 2000, 4000, 4000, 4000, 4000, 4000, 4000];
+/** After so many failures in a row. Another desk may be using the account's only connection. */
+const pauseAfter = (untaken: number) => Math.min(250 * 2 ** untaken, 4000);
+
+/** Attempts in half a minute. A service that can't be reached for so long is out of order. */
+const MOST_UNREACHED = 9;
+
+/** Attempts in five minutes. Many services take only 20 or 30 messages a minute, and refuse the others for now. */
+const MOST_UNTAKEN = 76;
+
+/** A person waits for a single message, so it is given up earlier, but not before such a minute is over. */
+const SINGLE_MS = 60_000;
 
 /** The message wasn't sent, because its event was undone. */
 export class CalledOffError extends Error {}
@@ -41,28 +43,28 @@ class PostponedError extends Error {}
  */
 export class Outbox {
   #isTaken = false;
-  readonly #singles: (() => void)[] = [];
+  readonly #singles: Turn[] = [];
   /** The waiting messages of each round. The first round has the next turn. */
-  readonly #rounds = new Map<object, (() => void)[]>();
+  readonly #rounds = new Map<Round, Turn[]>();
+  /* How many attempts in a row failed in this way. */
   #untaken = 0;
+  #unreached = 0;
   #timeouts = 0;
-  #outage?: { key: string; message: string; metAt: number };
 
   /** Calls `findAccount` when the message's turn has come, since the settings can change while it waits. */
-  async carry<A extends Account, T>(
+  async carry<A, T>(
     findAccount: () => Promise<A>,
     send: (account: A) => Promise<T>,
     round?: Round,
   ): Promise<T> {
-    const itself = {};
-    for (let refusals = 0; ; refusals++) {
-      // A single message that is tried again takes turns with the rounds: they would otherwise wait for its pauses.
-      const hasTurn = await this.#takeTurn(round ?? (refusals ? itself : undefined));
+    const startedAt = performance.now();
+    for (let refusals = 1; ; refusals++) {
+      const hasTurn = await this.#takeTurn(round);
       try {
         return await this.#attempt(findAccount, send, round);
       } catch (error) {
         if (!(error instanceof PostponedError)) throw error;
-        if (refusals === PAUSES_MS.length) throw error.cause;
+        if (round ? refusals > MOST_UNTAKEN : performance.now() - startedAt > SINGLE_MS) throw error.cause;
       } finally {
         if (hasTurn) this.#passOn();
       }
@@ -70,27 +72,27 @@ export class Outbox {
   }
 
   /** False if a single message has waited too long for its turn. It is sent at once, since a person waits for it. */
-  async #takeTurn(round?: object) {
+  async #takeTurn(round?: Round) {
     if (!this.#isTaken) {
       this.#isTaken = true;
       return true;
     }
-    const { promise: turn, resolve: go } = Promise.withResolvers<void>();
+    const turn: Turn = Promise.withResolvers();
     if (round) {
-      this.#rounds.set(round, [...(this.#rounds.get(round) ?? []), go]);
-      await turn;
+      this.#rounds.set(round, [...(this.#rounds.get(round) ?? []), turn]);
+      await turn.promise;
       return true;
     }
-    this.#singles.push(go);
-    await withPatience(turn);
-    const place = this.#singles.indexOf(go);
+    this.#singles.push(turn);
+    await withPatience(turn.promise);
+    const place = this.#singles.indexOf(turn);
     if (place >= 0) this.#singles.splice(place, 1);
     return place < 0;
   }
 
   #passOn() {
     const next = this.#singles.shift() ?? this.#nextOfRounds();
-    if (next) next();
+    if (next) next.resolve();
     else this.#isTaken = false;
   }
 
@@ -102,36 +104,43 @@ export class Outbox {
     }
   }
 
-  async #attempt<A extends Account, T>(
-    findAccount: () => Promise<A>,
-    send: (account: A) => Promise<T>,
-    round?: Round,
-  ) {
+  async #attempt<A, T>(findAccount: () => Promise<A>, send: (account: A) => Promise<T>, round?: Round) {
     const [account, holds] = await Promise.all([findAccount(), round?.holds()]);
-    if (holds === false) throw new CalledOffError('No longer so');
-    const met = this.#outage;
-    // Rounds that began before the outage fail at once, without trying each message. Later rounds try again.
-    if (met && round && met.key === account.key && round.startedAt < met.metAt) throw new Error(met.message);
+    if (round && !holds) {
+      const error = new CalledOffError('No longer so');
+      this.#giveUp(round, error);
+      throw error;
+    }
     try {
       const report = await send(account);
-      this.#untaken = this.#timeouts = 0;
-      this.#outage = undefined;
+      this.#untaken = this.#unreached = this.#timeouts = 0;
       return report;
-    } catch (error) {
-      const pauseMs = this.#learnFrom(error as Error & FailureFlags, account.key);
+    } catch (failure) {
+      const error = failure as Error & FailureFlags;
+      const pauseMs = this.#learnFrom(error);
       // A person waits for a single message: if there is no connection, it fails at once.
-      if (!pauseMs || !(round || (error as FailureFlags).isBusy)) throw error;
+      if (!pauseMs || !(round || error.isBusy)) throw error;
       await sleep(pauseMs);
       throw new PostponedError('', { cause: error });
     }
   }
 
   /** Returns how long to wait before the next attempt; undefined if that would be useless. */
-  #learnFrom({ message, isOutage, isUntaken, isTimeout }: Error & FailureFlags, key: string) {
+  #learnFrom(error: Error & FailureFlags) {
+    const { isOutage, isUntaken, isBusy, isTimeout } = error;
     this.#timeouts = isTimeout ? this.#timeouts + 1 : 0;
-    const pauseMs = isUntaken ? PAUSES_MS[this.#untaken++] : undefined;
-    if (!isOutage && this.#timeouts < 2 && (pauseMs || !isUntaken)) return pauseMs;
-    this.#outage = { key, message, metAt: performance.now() };
-    this.#untaken = this.#timeouts = 0;
+    this.#unreached = isUntaken && !isBusy ? this.#unreached + 1 : 0;
+    if (isUntaken) this.#untaken++;
+    const isOver = this.#timeouts > 1 || this.#unreached > MOST_UNREACHED || this.#untaken > MOST_UNTAKEN;
+    if (!isOutage && !isOver) return isUntaken ? pauseAfter(this.#untaken) : undefined;
+    this.#untaken = this.#unreached = this.#timeouts = 0;
+    // Without trying each message. Later rounds try again.
+    for (const round of this.#rounds.keys()) this.#giveUp(round, error);
+  }
+
+  /** Fails the round's waiting messages. */
+  #giveUp(round: Round, error: Error) {
+    for (const turn of this.#rounds.get(round) ?? []) turn.reject(error);
+    this.#rounds.delete(round);
   }
 }

@@ -57,7 +57,6 @@ export async function sendNotification({
 function startRound(findCause: () => Promise<unknown[]>): Round {
   let wasUndone = false;
   return {
-    startedAt: performance.now(),
     async holds() {
       // If the database can't be reached, the families are told.
       wasUndone ||= (await withPatience(findCause().catch(() => undefined)))?.length === 0;

@@ -28,7 +28,7 @@ const outbox = new Outbox();
 /** Throws a `GatewayRefusal` if the gateway refuses the message. */
 export const sendChatMessage = (account: GatewayAccount, message: ChatMessage, round?: Round) =>
   outbox.carry(
-    async () => ({ ...account, key: account.instanceId + account.token }),
+    async () => account,
     () => post(account, message),
     round,
   );
