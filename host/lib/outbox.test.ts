@@ -32,14 +32,15 @@ const AWAY: FailureFlags = { isUntaken: true };
 
 test('rounds take turns, single messages go before them, and what is refused for now comes again', async () => {
   const { sent, send, roundOf } = startOutbox();
-  const [first, second] = [roundOf(), roundOf()];
+  const [first, second, awaited] = [roundOf(), roundOf(), { ...roundOf(), isAwaited: true }];
   await Promise.all([
     send('a1', first, LATER),
     ...['a2', 'a3', 'a4'].map(name => send(name, first)),
     ...['b1', 'b2'].map(name => send(name, second)),
+    ...['link1', 'link2'].map(name => send(name, awaited)),
     send('code', undefined, LATER),
   ]);
-  expect(sent.join(' ')).toBe('a1 code a2 code b1 a3 b2 a4 a1');
+  expect(sent.join(' ')).toBe('a1 code link1 code link2 a2 b1 a3 b2 a4 a1');
 });
 
 test('an outage fails all waiting rounds without trying each message, and no later one', async () => {

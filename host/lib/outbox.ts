@@ -14,6 +14,8 @@ export interface FailureFlags {
 
 /** Messages about one event. */
 export interface Round {
+  /** The desk waits for its end, so it goes before the others. */
+  isAwaited?: boolean;
   /** False if the event was undone meanwhile, so that its other messages must not be sent. */
   holds: () => Promise<boolean>;
 }
@@ -44,7 +46,7 @@ class PostponedError extends Error {}
 export class Outbox {
   #isTaken = false;
   readonly #singles: Turn[] = [];
-  /** The waiting messages of each round. The first round has the next turn. */
+  /** The waiting messages of each round. The round that had the last turn stands last. */
   readonly #rounds = new Map<Round, Turn[]>();
   /* How many attempts in a row failed in this way. */
   #untaken = 0;
@@ -97,11 +99,13 @@ export class Outbox {
   }
 
   #nextOfRounds() {
-    for (const [round, [next, ...others]] of this.#rounds) {
-      this.#rounds.delete(round);
-      if (others.length) this.#rounds.set(round, others);
-      return next;
-    }
+    const rounds = [...this.#rounds.keys()];
+    const round = rounds.find(({ isAwaited }) => isAwaited) ?? rounds[0];
+    if (!round) return;
+    const [next, ...others] = this.#rounds.get(round) ?? [];
+    this.#rounds.delete(round);
+    if (others.length) this.#rounds.set(round, others);
+    return next;
   }
 
   async #attempt<A, T>(findAccount: () => Promise<A>, send: (account: A) => Promise<T>, round?: Round) {

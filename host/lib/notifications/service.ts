@@ -35,7 +35,7 @@ export async function sendNotification({
     readVertical(tenantId).catch(() => undefined),
   ]);
   const channels = whatsApp.enabled ? [EmailChannel, UltraMsgChannel] : [EmailChannel];
-  const round = startRound(findCause);
+  const round = startRound(payload, findCause);
   const notice = {
     tenantId,
     payload: { ...payload, _vertical: vertical || 'school' },
@@ -54,9 +54,11 @@ export async function sendNotification({
   return { results, anySent, ...(results.length < outcomes.length && { wasUndone: true }) };
 }
 
-function startRound(findCause: () => Promise<unknown[]>): Round {
+function startRound({ event }: ChannelNotice, findCause: () => Promise<unknown[]>): Round {
   let wasUndone = false;
   return {
+    // The desk works on while families are told of changed lessons. It waits for all other messages.
+    isAwaited: event !== 'lesson_cancelled' && event !== 'lesson_rescheduled',
     async holds() {
       // If the database can't be reached, the families are told.
       wasUndone ||= (await withPatience(findCause().catch(() => undefined)))?.length === 0;
