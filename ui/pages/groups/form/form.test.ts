@@ -27,6 +27,14 @@ describe('the week', () => {
     });
   });
 
+  test('a day without times of its own keeps those that it was shown with', () => {
+    const hybridDaySettings = { tuesday: { ...sunday, start_time: '16:00', end_time: '18:00' } };
+    expect(toRecord(opened({ hybridDaySettings }))).toMatchObject({
+      scheduleJson: { start_time: '10:00', end_time: '18:00' },
+      hybridDaySettings: { sunday: { start_time: '10:00', end_time: '12:00' } },
+    });
+  });
+
   test("the group's times span its days, and no day that was removed", () => {
     const week = editDay(opened(), 'Tuesday', { startTime: '16:00', endTime: '18:00' });
     expect(toRecord(week).scheduleJson).toMatchObject({ start_time: '10:00', end_time: '18:00' });

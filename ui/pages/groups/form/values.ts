@@ -3,7 +3,7 @@ import { textOrNull } from '../../../../common/input.ts';
 import { scheduledWeekdays, weekdayKey } from '../../../../common/schedule.ts';
 import type { Group, HybridDay, HybridDaySettings } from '../../../../db/schema/index.ts';
 import type { GroupInput } from '../../../../host/handlers/groups.ts';
-import { type DayEntry, groupTimes, type Week } from './week.ts';
+import { type DayEntry, entryOf, groupTimes, type Week } from './week.ts';
 
 export type GroupValues = ReturnType<typeof valuesOf>;
 export type GroupRecord = ReturnType<typeof toRecord>;
@@ -90,7 +90,8 @@ export const RECORD_PARTS: (keyof GroupRecord)[][] = [
 ];
 
 /** Only hybrid groups show a link or room for each day. In other groups they are hidden, and must not be used. */
-function toDaySettings({ days, entries, deliveryMode }: Week): HybridDaySettings {
+function toDaySettings(week: Week): HybridDaySettings {
+  const { days, deliveryMode } = week;
   const isHybrid = deliveryMode === 'hybrid';
   const toDay = (entry: DayEntry): HybridDay => ({
     mode: isHybrid ? entry.mode : deliveryMode,
@@ -99,9 +100,7 @@ function toDaySettings({ days, entries, deliveryMode }: Week): HybridDaySettings
     meeting_url: isHybrid && entry.mode === 'online' ? textOrNull(entry.meetingUrl) : null,
     location: isHybrid && entry.mode === 'offline' ? textOrNull(entry.location) : null,
   });
-  return Object.fromEntries(
-    days.map(weekdayKey).flatMap(day => (entries[day] ? [[day, toDay(entries[day])]] : [])),
-  );
+  return Object.fromEntries(days.map(day => [weekdayKey(day), toDay(entryOf(week, day))]));
 }
 
 /** The first free name of "Math 2", "Math 3" and so on. */
