@@ -3,6 +3,7 @@ import type { StockChange } from '../../../host/lib/shop/stock.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
 import { isQuantity, productDisplayName } from './products.ts';
 
@@ -17,6 +18,8 @@ interface StockAdjustDialogProps {
 
 export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdjustDialogProps) {
   const { t, language } = useLanguage();
+  // Whoever counts compares with it, and the list on an open page may be hours old.
+  const stored = useOperation(() => api.inventory.getProduct(product.id), [product.id]);
   const form = useForm({
     initial: {
       qty: 1 as number | null,
@@ -44,7 +47,7 @@ export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdju
       cancelLabel={t('inventory.form.cancel')}
     >
       <p className="well font-medium">
-        {t('inventory.stock_dialog.current_label', { n: product.currentStock })}
+        {t('inventory.stock_dialog.current_label', { n: stored.data?.currentStock ?? '…' })}
       </p>
       {type === 'adjustment' && (
         <Field label={t('inventory.stock_dialog.direction')}>

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { api, make, page, open, dialog, button } = await startScreens();
+const { ground, api, make, page, open, dialog, button } = await startScreens();
 
 async function choose(item: string) {
   await button('إجراءات').click();
   await page.getByRole('menuitem', { name: item, exact: true }).click();
 }
 
-test('a product is added, loses its code, and runs low', async () => {
+test('a product is added, loses its code, runs low, and is counted against what is stored', async () => {
   await open('/inventory');
   await button('منتج جديد').first().click();
   await dialog.getByLabel('الاسم (عربي)').fill('كشكول');
@@ -37,6 +37,17 @@ test('a product is added, loses its code, and runs low', async () => {
   await dialog.getByLabel('الكمية').fill('3');
   await button('حفظ').click();
   await page.getByText('3 · مخزون منخفض').waitFor();
+
+  const [product] = await api.inventory.listProducts();
+  const soldElsewhere = { type: 'adjustment', direction: 'out', qty: 2 } as const;
+  await api.inventory.adjustStock({ productId: product?.id as string, ...soldElsewhere });
+  ground.database.pause();
+  await choose('تعديل المخزون');
+  await dialog.getByText('المخزون الحالي: …').waitFor();
+  await dialog.getByLabel('الكمية').fill('4');
+  ground.database.resume();
+  await dialog.getByText('المخزون الحالي: 1').waitFor();
+  expect(await dialog.getByLabel('الكمية').inputValue()).toBe('4');
 });
 
 test('a member is charged what the preview promised, and a void gives the stock back', async () => {
