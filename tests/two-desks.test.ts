@@ -116,6 +116,120 @@ test.each(Object.entries(CASES))(
   },
 );
 
+interface OldList {
+  path: string;
+  name: string;
+  /** What a colleague changes while the list is open. */
+  change: () => Promise<unknown>;
+  /** The field in which the clerk sees it. */
+  shown: [label: TextKey, value: string];
+  typed: [label: TextKey, value: string];
+  stored: () => Promise<unknown>;
+  result: object;
+}
+
+const PAID = { commissionType: 'fixed_per_lesson', commission: '200' } as const;
+async function teacherOn(pathOf: (id: string) => string): Promise<OldList> {
+  const { id, name } = await make.teacher({ commissionType: 'percent', commission: '30' });
+  return {
+    path: pathOf(id),
+    name,
+    change: () => api.teachers.update(id, PAID),
+    shown: ['teachers.form.commission_fixed', '200'],
+    typed: ['teachers.form.commission_fixed', '250'],
+    stored: () => api.teachers.get(id),
+    result: { ...PAID, commission: '250' },
+  };
+}
+
+const OLD_LISTS: Record<string, () => Promise<OldList>> = {
+  async student() {
+    const { id, fullName } = await make.student({ notes: 'بييجي بدري' });
+    return {
+      path: '/students',
+      name: fullName,
+      change: () => api.students.update(id, { notes: 'حساسية فول سوداني' }),
+      shown: ['students.form.notes', 'حساسية فول سوداني'],
+      typed: ['students.form.notes', 'حساسية فول سوداني، دفع مارس'],
+      stored: () => api.students.get(id),
+      result: { notes: 'حساسية فول سوداني، دفع مارس' },
+    };
+  },
+  teacher: () => teacherOn(() => '/teachers'),
+  "teacher's profile": () => teacherOn(id => `/teachers/${id}`),
+  async tier() {
+    const terms = { entryMode: 'paid', priceEgp: 600, durationDays: 90 } as const;
+    const { id, name } = await api.memberships.createTier({ name: 'Gold', rank: 1, ...terms });
+    return {
+      path: '/memberships',
+      name,
+      change: () => api.memberships.updateTier({ id, priceEgp: 700 }),
+      shown: ['memberships.form.price_egp', '700'],
+      typed: ['memberships.form.duration_days', '120'],
+      stored: () => api.memberships.getTier(id),
+      result: { priceEgp: 700, durationDays: 120 },
+    };
+  },
+  async semester() {
+    const { id, name } = await make.semester({ startDate: '2026-09-19', endDate: '2027-01-20' });
+    return {
+      path: '/semesters',
+      name,
+      change: () => api.semesters.update(id, { startDate: '2026-09-26' }),
+      shown: ['semesters.form.start_date_label', '2026-09-26'],
+      typed: ['semesters.form.end_date_label', '2027-01-27'],
+      stored: () => api.semesters.get(id),
+      result: { startDate: '2026-09-26', endDate: '2027-01-27' },
+    };
+  },
+  async subject() {
+    const { id, name } = await make.subject();
+    return {
+      path: '/subjects',
+      name,
+      change: async () => api.subjects.update(id, {}, [(await make.teacher({ name: 'مدرس جديد' })).id]),
+      shown: ['subjects.form.assign_teachers', 'مدرس جديد'],
+      typed: ['subjects.form.name_label', 'جبر'],
+      stored: () => api.subjects.get(id),
+      result: { name: 'جبر', assignedTeachers: [{ name: 'مدرس جديد' }] },
+    };
+  },
+  async product() {
+    const { id } = await api.inventory.createProduct({ name: 'Notes', nameAr: 'مذكرة' });
+    return {
+      path: '/inventory',
+      name: 'مذكرة',
+      change: () => api.inventory.updateProduct(id, { nameAr: 'مذكرة الفيزياء' }),
+      shown: ['inventory.form.name_ar', 'مذكرة الفيزياء'],
+      typed: ['inventory.form.name', 'Physics notes'],
+      stored: () => api.inventory.getProduct(id),
+      result: { name: 'Physics notes', nameAr: 'مذكرة الفيزياء' },
+    };
+  },
+};
+
+const SAVE = new RegExp(`^(${t('common.save')}|${t('common.update')})$`);
+
+test.each(Object.entries(OLD_LISTS))(
+  'the form of a %s on an old page shows what a colleague has stored since, and keeps it',
+  async (_, prepare) => {
+    const { path, name, change, shown, typed, stored, result } = await prepare();
+    const field = (label: TextKey) =>
+      dialog.getByLabel(t(label), { exact: true }).and(page.locator('input, textarea, fieldset'));
+    await open(path);
+    await page.getByText(name).first().waitFor();
+    await change();
+    const record = page.getByRole('main').locator('article, tr, li').filter({ hasText: name });
+    if (await record.count()) await record.getByRole('button', { name: t('common.actions') }).click();
+    await page.getByText(t('common.edit'), { exact: true }).click();
+    const text = () => field(shown[0]).evaluate(it => ('value' in it ? it.value : it.textContent));
+    await expect.poll(text).toContain(shown[1]);
+    await field(typed[0]).fill(typed[1]);
+    await dialog.getByRole('button', { name: SAVE }).click();
+    await expect.poll(stored).toMatchObject(result);
+  },
+);
+
 test('what a colleague has deleted is told as gone, and leaves the page', async () => {
   const semester = await make.semester({ name: 'الترم الأول' });
   const bank = await api.questionBanks.create({ name: 'الضوء' });
@@ -146,7 +260,14 @@ test('on a groups page that is open since the morning, nothing is done by the ho
   await ground.pointAtStandIns();
   const teacherId = (await make.teacher()).id;
   const scheduleJson = { days: ['Tuesday' as const], start_time: '16:00', end_time: '17:00', location: null };
-  const group = await make.group({ name: 'كيمياء', teacherId, deliveryMode: 'hybrid', scheduleJson });
+  const hybridDaySettings = { tuesday: { mode: 'online' as const, meeting_url: null, location: null } };
+  const group = await make.group({
+    name: 'كيمياء',
+    teacherId,
+    deliveryMode: 'hybrid',
+    scheduleJson,
+    hybridDaySettings,
+  });
   await make.enrolment({ groupId: group.id, studentId: (await make.student({ email: 'mona@a.test' })).id });
   const card = page.getByRole('article').filter({ hasText: 'كيمياء' });
   const field = (label: TextKey) => dialog.getByLabel(t(label), { exact: true }).last();
@@ -156,13 +277,13 @@ test('on a groups page that is open since the morning, nothing is done by the ho
   const later = { ...scheduleJson, start_time: '18:00', end_time: '19:00' };
   const meeting = { meetingUrl: 'https://zoom.us/j/2', meetingId: '2', meetingPassword: 'new' };
   await api.groups.update(group.id, { scheduleJson: later, ...meeting });
-  ground.database.delay(300); // so that he types before the group is loaded
+  ground.database.pause(); // so that he saves before the group is loaded
   await choose(card, t('common.edit'));
   await field('groups.form.location_label').fill('معمل');
-  await field('groups.form.lead_time_override_label').fill('45');
-  await button(t('common.save')).click();
-  ground.database.delay(0);
-  const changed = { scheduleJson: { ...later, location: 'معمل' }, ...meeting, leadTimeOverrideMinutes: 45 };
+  await page.keyboard.press('Enter');
+  await dialog.locator('[aria-busy=true]').waitFor();
+  ground.database.resume();
+  const changed = { scheduleJson: { ...later, location: 'معمل' }, ...meeting };
   await expect.poll(() => api.groups.get(group.id)).toMatchObject(changed);
 
   await api.groups.update(group.id, { meetingUrl: 'https://zoom.us/j/3' });

@@ -42,6 +42,7 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
   const { branches, branchFilter } = useBranch();
   const form = useForm({
     initial: valuesOf(product ?? { branchId: branchFilter }),
+    stored: product && (async () => valuesOf((await api.inventory.getProduct(product.id)) ?? product)),
     rules: ({ name, nameAr, price }) => ({
       name: !name.trim() && !nameAr.trim() && 'inventory.validation.name_required',
       price: Number(price) < 0 && 'inventory.validation.price_invalid',
@@ -55,7 +56,7 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
   });
   const places = [
     { value: '', label: t('inventory.form.branch_shared') },
-    ...branches.filter(({ id, isArchived }) => !isArchived || id === product?.branchId).map(optionOf),
+    ...branches.filter(({ id, isArchived }) => !isArchived || id === form.base.branchId).map(optionOf),
   ];
 
   return (

@@ -45,6 +45,7 @@ export function TierForm({ tier, nextRank, onSaved, onClose }: TierFormProps) {
   const initial: Values = tier ?? { ...EMPTY_TIER_FORM, rank: nextRank };
   const form = useForm({
     initial,
+    stored: tier && (async () => (await api.memberships.getTier(tier.id)) ?? tier),
     rules: ({ name }) => ({ name: !name.trim() && 'memberships.form.name_required' }),
     record: values => ({ ...values, rank: values.rank ?? 1 }),
     together: [['entryMode', 'priceEgp', 'durationDays', 'autoMinSpendEgp', 'autoMinAttendance']],

@@ -11,15 +11,19 @@ interface SemesterFormProps {
   onClose: () => void;
 }
 
+const valuesOf = (semester?: Semester) =>
+  ({
+    name: semester?.name ?? '',
+    startDate: semester?.startDate ?? '',
+    endDate: semester?.endDate ?? '',
+    status: semester?.status ?? 'active',
+  }) satisfies SemesterInput;
+
 export function SemesterForm({ semester, onSaved, onClose }: SemesterFormProps) {
   const t = useVerticalT();
   const form = useForm({
-    initial: {
-      name: semester?.name ?? '',
-      startDate: semester?.startDate ?? '',
-      endDate: semester?.endDate ?? '',
-      status: semester?.status ?? 'active',
-    } satisfies SemesterInput,
+    initial: valuesOf(semester),
+    stored: semester && (async () => valuesOf((await api.semesters.get(semester.id)) ?? semester)),
     rules: ({ name, startDate, endDate }) => ({
       name: !name.trim() && 'semesters.validation.name_required',
       endDate: endDate && endDate < startDate && 'semesters.validation.end_after_start',

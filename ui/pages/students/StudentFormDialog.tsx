@@ -45,6 +45,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
 
   const form = useForm({
     initial: valuesOf(student ?? { branchId }),
+    stored: student && (async () => valuesOf((await api.students.get(student.id)) ?? student)),
     rules: values => studentFaults(values, settings, t),
     record: recordOf,
     save,

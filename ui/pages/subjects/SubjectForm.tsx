@@ -1,6 +1,6 @@
 import { textOrNull } from '../../../common/input.ts';
 import type { Grade, Teacher } from '../../../db/schema/index.ts';
-import type { SubjectInput, SubjectWithRelations } from '../../../host/handlers/subjects.ts';
+import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
@@ -20,19 +20,24 @@ interface SubjectFormProps {
   onClose: () => void;
 }
 
+const valuesOf = (subject?: SubjectWithRelations) => ({
+  name: subject?.name ?? '',
+  level: subject?.level ?? '',
+  courseCode: subject?.courseCode ?? '',
+  status: subject?.status ?? 'active',
+  teacherIds: subject?.assignedTeachers.map(({ id }) => id) ?? [],
+  /** Only shown. */
+  assigned: subject?.assignedTeachers,
+});
+
 export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: SubjectFormProps) {
   const t = useVerticalT();
   const { isAcademic } = useVertical();
   const form = useForm({
-    initial: {
-      name: subject?.name ?? '',
-      level: subject?.level ?? '',
-      courseCode: subject?.courseCode ?? '',
-      status: subject?.status ?? 'active',
-      teacherIds: subject?.assignedTeachers.map(teacher => teacher.id) ?? [],
-    } satisfies SubjectInput,
+    initial: valuesOf(subject),
+    stored: subject && (async () => valuesOf((await api.subjects.get(subject.id)) ?? subject)),
     rules: ({ name }) => ({ name: !name.trim() && 'subjects.validation.name_required' }),
-    record: values => ({
+    record: ({ assigned, ...values }) => ({
       ...values,
       name: values.name.trim(),
       level: values.level || null,
@@ -46,7 +51,7 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
     after: onSaved,
   });
 
-  const levels = levelOptions(grades, subject ? [subject] : []);
+  const levels = levelOptions(grades, [form.base]);
   const noLevel = t(grades.length > 0 ? 'subjects.form.select_grade' : 'subjects.form.no_grades');
   const nameField = (
     <Field label={t('subjects.form.name_label')} required>
@@ -87,7 +92,7 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
           />
         </Field>
       </FieldRow>
-      <TeacherChoice {...form.bind('teacherIds')} teachers={teachers} assigned={subject?.assignedTeachers} />
+      <TeacherChoice {...form.bind('teacherIds')} teachers={teachers} assigned={form.values.assigned} />
     </FormDialog>
   );
 }

@@ -6,7 +6,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
-import { basicsOf, validateTeacherForm, valuesOf } from './teacher-values.ts';
+import { recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
 
 const PHOTO_TEXTS = {
   caption: 'teachers.profile.preview_caption',
@@ -20,16 +20,19 @@ interface ProfileEditDialogProps {
   onClose: () => void;
 }
 
+const isPerLesson = ({ commissionType }: TeacherValues) => commissionType === 'fixed_per_lesson';
+
 /** The short form: without the commission type and the academic title. */
 export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDialogProps) {
   const t = useVerticalT();
   const { seesPay } = useAuthz();
-  const perLesson = teacher.commissionType === 'fixed_per_lesson';
   const form = useForm({
     initial: valuesOf(teacher),
+    stored: async () => valuesOf((await api.teachers.get(teacher.id)) ?? teacher),
     rules: values =>
-      validateTeacherForm(perLesson ? values : { ...values, commissionType: 'percent' }, teacher),
-    record: basicsOf,
+      validateTeacherForm(isPerLesson(values) ? values : { ...values, commissionType: 'percent' }, teacher),
+    record: recordOf,
+    together: [['commission', 'commissionType']],
     save: (_, changes) =>
       api.teachers.update(teacher.id, changes).catch(error => {
         console.error('TEACHER_EDIT_ERROR', error);
@@ -44,6 +47,7 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
     },
   });
 
+  const perLesson = isPerLesson(form.values);
   return (
     <FormDialog
       form={form}
@@ -60,7 +64,7 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
           seesPay && (
             <Field
               label={t(perLesson ? 'teachers.form.commission_fixed' : 'teachers.form.commission')}
-              hint={teacher.commissionType === 'none' && t('teachers.form.commission_unused')}
+              hint={form.values.commissionType === 'none' && t('teachers.form.commission_unused')}
             >
               <NumberInput
                 {...form.bind('commission')}

@@ -1,6 +1,4 @@
-import { textOrNull } from '../../../common/input.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
-import type { TeacherInput } from '../../../host/handlers/teachers.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
@@ -11,7 +9,7 @@ import { Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/i
 import { INVITATION_LOCALE, tellAccess } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
-import { basicsOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
+import { recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
 
 interface TeacherFormDialogProps {
   teacher?: Teacher;
@@ -25,6 +23,7 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
   const { seesPay } = useAuthz();
   const form = useForm({
     initial: valuesOf(teacher),
+    stored: teacher && (async () => valuesOf((await api.teachers.get(teacher.id)) ?? teacher)),
     rules: values => validateTeacherForm(values, teacher),
     record: recordOf,
     together: [['commission', 'commissionType']],
@@ -73,12 +72,6 @@ const PHOTO_TEXTS = {
   button: 'common.upload_image',
 } as const;
 
-const recordOf = (values: TeacherValues) =>
-  ({
-    ...basicsOf(values),
-    academicTitle: textOrNull(values.academicTitle),
-    commissionType: values.commissionType,
-  }) satisfies TeacherInput;
 type TeacherRecord = ReturnType<typeof recordOf>;
 
 function saveTeacher(

@@ -47,15 +47,16 @@ export function validateTeacherForm(values: TeacherValues, teacher?: Teacher) {
   } satisfies { [K in keyof TeacherValues]?: TextKey | false };
 }
 
-/** The fields that both the full and the short form save. */
-export const basicsOf = (values: TeacherValues) =>
+export const recordOf = (values: TeacherValues) =>
   ({
     name: values.name.trim(),
     email: textOrNull(values.email),
     phone: normalizePhone(values.phone) ?? textOrNull(values.phone),
     title: values.title,
+    academicTitle: textOrNull(values.academicTitle),
     gender: values.gender,
     specialization: textOrNull(values.specialization),
+    commissionType: values.commissionType,
     commission: values.commission ?? 0,
     active: values.active,
   }) satisfies TeacherInput;

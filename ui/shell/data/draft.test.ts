@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createRandom } from '../../../local/sample/random.ts';
 import { Draft } from './draft.ts';
 
@@ -25,6 +25,25 @@ test('a save sends changed fields, and those that a failed save may have stored'
   await draft.store(save, {});
   expect(sent).toEqual([{ seats: 8, price: 6 }]);
   expect(draft.isChanged).toBe(false);
+});
+
+test('a save waits for the stored record, and loads it again if that has failed', async () => {
+  const draft = new Draft(STORED);
+  const sent: object[] = [];
+  const save = async (record: object) => void sent.push(record);
+  const stored = vi.fn(async () => ({ ...STORED, name: 'b', price: 7 }));
+  stored.mockRejectedValueOnce(new Error('lost'));
+  draft.load = async () => draft.follow(await stored());
+  draft.change({ seats: 9 });
+  await expect(draft.store(save, {})).rejects.toThrow('lost');
+  expect(sent).toEqual([]);
+  await draft.store(save, {});
+  draft.change({ price: 8 });
+  await draft.store(save, {});
+  expect(sent).toEqual([
+    { name: 'b', seats: 9, price: 7 },
+    { name: 'b', seats: 9, price: 8 },
+  ]);
 });
 
 /** A user and a colleague edit one field, on a connection that loses saves or their answers. */

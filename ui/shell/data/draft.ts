@@ -2,6 +2,8 @@ import { flushSync } from 'react-dom';
 import { Controls } from '../kit/fields/controls.ts';
 import { changesOf, differ, recordAndChanges, type Sending } from './changes.ts';
 
+type Save<V, R, S> = (record: S, changes: Partial<S>, values: V) => Promise<R | false>;
+
 /** The values of a form, compared with the stored ones, and its controls. */
 export class Draft<V extends object> {
   /** The values that were last loaded. */
@@ -11,8 +13,11 @@ export class Draft<V extends object> {
   base: V;
   /** The values of unconfirmed saves: one that failed may have been stored nevertheless. */
   sent: V[] = [];
-  /** The save under way. */
+  /** The save under way, with the load that it waits for. */
   storing?: Promise<unknown>;
+  /** Loads the record that is edited, and follows it. */
+  load?: () => Promise<void>;
+  #loading?: Promise<void>;
   readonly controls = new Controls();
   /** Opens the tab on which the controls are. */
   show?: () => void;
@@ -77,6 +82,15 @@ export class Draft<V extends object> {
     if (differ(last, [this.values, this.base])) this.tell();
   }
 
+  /** Loads only once, unless that has failed. */
+  loaded() {
+    this.#loading ??= this.load?.().catch(error => {
+      this.#loading = undefined;
+      throw error;
+    });
+    return this.#loading;
+  }
+
   /** Resolves after the save that is under way. */
   settle(): Promise<unknown> | undefined {
     return this.storing;
@@ -89,26 +103,31 @@ export class Draft<V extends object> {
   };
 
   /** `save` returns false if it sent nothing. */
-  async store<R, S extends object>(
-    save: (record: S, changes: Partial<S>, values: V) => Promise<R | false>,
-    sending: Sending<V, S>,
-  ) {
+  async store<R, S extends object>(save: Save<V, R, S>, sending: Sending<V, S>) {
+    const storing = this.#send(save, sending);
+    this.storing = storing;
+    try {
+      return await storing;
+    } finally {
+      this.storing = undefined;
+    }
+  }
+
+  async #send<R, S extends object>(save: Save<V, R, S>, sending: Sending<V, S>) {
+    if (this.load) await this.loaded();
     const { values } = this;
     const known = [this.base, ...this.sent];
     const sendable = recordAndChanges(known, values, sending);
     this.sent = [...this.sent, values];
-    const storing = save(...sendable, values);
-    this.storing = storing;
     this.#underWay.set(values, known);
     try {
-      const answer = await storing;
+      const answer = await save(...sendable, values);
       if (answer === false) this.sent = this.sent.filter(sent => sent !== values);
       else [this.base, this.sent] = [{ ...this.base, ...changesOf(known, values) }, []];
       this.tell();
       return answer;
     } finally {
       this.#underWay.delete(values);
-      this.storing = undefined;
     }
   }
 

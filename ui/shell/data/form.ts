@@ -13,9 +13,11 @@ type Verdict = Message | false | '' | 0 | null | undefined;
 interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'>, Sending<V, S> {
   initial: V;
   /**
-   * When `initial` changes, it is shown in the fields that the user hasn't changed: for a form that is always open, or
-   * that opens before its record is loaded.
+   * Loads the values of the record that the form edits: the list on an open page may be hours old. The form opens at
+   * once with `initial`, and keeps what is typed meanwhile. A save waits for the load, and repeats one that has failed.
    */
+  stored?: () => Promise<V>;
+  /** For a form that is always open: when `initial` changes, it is shown in the fields that the user hasn't changed. */
   follows?: boolean;
   /**
    * The first broken rule is shown like a failure, and its field is marked and gets the focus:
@@ -50,7 +52,7 @@ export type FormState<V extends object> = ReturnType<typeof useForm<V, unknown>>
  *     <Switch {...form.bindChecked('active')} />
  */
 export function useForm<V extends object, R, S extends object = V>(options: FormOptions<V, R, S>) {
-  const { initial, follows, rules, fieldRules, save, inline, show, guarded = true, close } = options;
+  const { initial, stored, follows, rules, fieldRules, save, inline, show, guarded = true, close } = options;
   const t = useVerticalT();
   const draft = useDraft(drafts => drafts.keptAs<V>(options.keptAs) ?? new Draft(initial));
   Object.assign(draft, { initial, show, guarded, keptAs: options.keptAs });
@@ -67,6 +69,9 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
   });
   // A layout effect, since the old values would flash up otherwise.
   useLayoutEffect(() => follow(initial), [initial]);
+
+  draft.load = stored && (async () => draft.follow(await stored(), options.together));
+  useEffect(() => void draft.loaded()?.catch(() => {}), [draft]);
 
   const brokenFields = Object.entries<Verdict>(fieldRules?.(values) ?? {}).flatMap(([name, verdict]) =>
     verdict ? [[name, toNotice(verdict, t).text]] : [],

@@ -1,4 +1,3 @@
-import { useMemo } from 'react';
 import { useNavigate } from 'react-router-dom';
 import type { Semester } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
@@ -34,7 +33,7 @@ interface GroupFormDialogProps {
 }
 
 export function GroupFormDialog({
-  source: listed,
+  source,
   asCopy,
   leadsToStudents,
   groups,
@@ -47,20 +46,26 @@ export function GroupFormDialog({
   const branchId = useInitialBranch();
   const navigate = useNavigate();
   const nameUntold = useNameUntold();
-  // The list on an open page may be hours old.
-  const stored = useOperation(() => listed && api.groups.get(listed.id), [listed], {
-    failed: 'groups.toast.load_failed',
-  });
-  const source = stored.data ?? listed;
-  const edited = asCopy ? undefined : source;
-  const isNew = !edited;
+  const isNew = !source || asCopy;
   const { data: isZoomConnected } = useOperation(() => (isNew ? isConnectedTo('zoom') : undefined), [isNew], {
     silent: true,
   });
 
-  async function save(record: GroupRecord, changes: Partial<GroupRecord>) {
+  /** Along with the group as it is stored, for what depends on it. */
+  function valuesFrom(stored?: GroupWithRelations) {
+    const name = stored && nextDuplicateName(stored.name, groups);
+    const ofNew = isNew && { name, branchId: stored?.branchId ?? branchId };
+    return { ...valuesOf({ ...stored, ...ofNew }), stored };
+  }
+
+  async function save(
+    record: GroupRecord,
+    changes: Partial<GroupRecord>,
+    { stored }: ReturnType<typeof valuesFrom>,
+  ) {
+    const edited = isNew ? undefined : stored;
     const others = (await api.groups.list({ asShown: true })).filter(({ id }) => id !== edited?.id);
-    const semester = [...semesters, source?.semester].find(term => term?.id === record.semesterId);
+    const semester = [...semesters, stored?.semester].find(term => term?.id === record.semesterId);
     const conflicts = detectScheduleConflicts({ ...record, semester }, others, edited);
     if (conflicts.length > 0) {
       tellConflicts(conflicts, t);
@@ -70,20 +75,16 @@ export function GroupFormDialog({
   }
 
   const form = useForm({
-    initial: useMemo(() => {
-      if (!source) return valuesOf({ branchId });
-      if (!asCopy) return valuesOf(source);
-      const name = nextDuplicateName(source.name, groups);
-      return valuesOf({ ...source, name, branchId: source.branchId ?? branchId });
-    }, [source, asCopy, groups, branchId]),
-    follows: true,
-    rules: values => validateBasics(toRecord(values), isZoomConnected, edited?.occupancyCount),
+    initial: valuesFrom(source),
+    stored: source && (async () => valuesFrom((await api.groups.get(source.id)) ?? source)),
+    rules: values =>
+      validateBasics(toRecord(values), isZoomConnected, isNew ? 0 : values.stored?.occupancyCount),
     record: toRecord,
     together: RECORD_PARTS,
     save,
-    done: saved =>
-      edited
-        ? tellUpdated(saved, edited, t)
+    done: (saved, { stored }) =>
+      stored && !isNew
+        ? tellUpdated(saved, stored, t)
         : tellCreated(saved, t, leadsToStudents ? () => navigate(addStudentPath(saved)) : undefined),
     failed: 'groups.toast.save_failed',
     close: onClose,
@@ -94,14 +95,15 @@ export function GroupFormDialog({
   });
 
   const record = toRecord(form.values);
+  const { stored } = form.values;
   return (
     <FormDialog
       form={form}
       size="lg"
-      title={t(edited ? 'groups.form.title_edit' : 'groups.form.title_create')}
+      title={t(isNew ? 'groups.form.title_create' : 'groups.form.title_edit')}
       description={t('groups.form.subtitle')}
-      submitLabel={t(edited ? 'groups.form.submit_update' : 'groups.form.submit_create')}
-      submitDisabled={stored.loading || Boolean(stored.error) || isIncomplete(record, isZoomConnected)}
+      submitLabel={t(isNew ? 'groups.form.submit_create' : 'groups.form.submit_update')}
+      submitDisabled={isIncomplete(record, isZoomConnected)}
     >
       <Field label={t('groups.form.name_label')} required>
         <Input {...form.bind('name')} autoFocus />
@@ -110,7 +112,7 @@ export function GroupFormDialog({
         <Field
           label={t('groups.form.capacity_label')}
           required
-          hint={edited && t('groups.form.current_students_help', { count: edited.occupancyCount })}
+          hint={!isNew && t('groups.form.current_students_help', { count: stored?.occupancyCount ?? 0 })}
         >
           <NumberInput {...form.bind('capacity')} min={1} />
         </Field>
@@ -123,7 +125,7 @@ export function GroupFormDialog({
             placeholder={t('groups.form.monthly_fee_placeholder')}
           />
         </Field>
-        <CatalogueFields form={form} source={source} semesters={semesters} subjects={subjects} />
+        <CatalogueFields form={form} source={stored} semesters={semesters} subjects={subjects} />
         <Field label={t('groups.form.gender_label')} required>
           <Select
             {...form.bind('gender')}
