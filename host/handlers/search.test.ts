@@ -40,10 +40,12 @@ test('only what the centre works with now is found', async () => {
   expect(found.groups).toEqual([{ id: expect.any(String), name: 'Zed active' }]);
 });
 
-test('whose name begins with the text comes first', async () => {
-  for (const fullName of ['Ali Zaki', 'Adel Zaki', 'Sami Zaki', 'Omar Zaki', 'Amr Zaki', 'Zaki Omar'])
+test('whose name begins with the text comes first, and of these the shortest name', async () => {
+  const others = ['Ali', 'Adel', 'Sami', 'Omar', 'Amr'];
+  for (const fullName of [...others.map(name => `${name} Zaki`), ...others.map(name => `Zaki Aly ${name}`)])
     await make.student({ fullName });
-  expect((await search('zaki')).students[0]).toMatchObject({ fullName: 'Zaki Omar' });
+  await make.student({ fullName: 'Zaki Aly' });
+  expect((await search('zaki')).students[0]).toMatchObject({ fullName: 'Zaki Aly' });
 });
 
 test('it answers at most five of a kind, and nothing to less than two characters', async () => {

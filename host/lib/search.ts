@@ -8,6 +8,9 @@ export function foundIn(search: string, ...columns: PgColumn[]) {
   return or(...columns.map(column => sql`${column} ~* ${pattern}`));
 }
 
-/** For `orderBy`: first the rows whose name begins with the text. */
+/**
+ * For `orderBy`: first the rows whose name begins with the text, and of these the shortest. Otherwise, many children
+ * called محمد أحمد علي or محمد أحمد سعيد would hide the one who is called محمد أحمد.
+ */
 export const beginningFirst = (search: string, name: PgColumn) =>
-  sql`${name} !~* ${`^${searchPattern(search)}`}`;
+  sql`${name} !~* ${`^${searchPattern(search)}`}, length(${name})`;
