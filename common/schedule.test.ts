@@ -20,6 +20,7 @@ test("a day's own settings count where it has them, and its mode only in a hybri
       startTime: '17:00',
       endTime: '18:00',
       deliveryMode: 'online',
+      location: null,
       meetingUrl: group.meetingUrl,
     },
     { weekday: 'Sunday', startTime: '16:00', deliveryMode: 'hybrid', location: 'Room 1' },

@@ -56,12 +56,13 @@ export function weeklyLessons(group: ScheduledGroup): WeeklyLesson[] {
   return scheduledWeekdays(group)
     .map(weekday => {
       const own = ownSettings.find(([key]) => weekdayKey(key) === weekdayKey(weekday))?.[1];
+      const mode = (deliveryMode === 'hybrid' && own?.mode) || deliveryMode;
       return {
         weekday,
         startTime: own?.start_time || schedule?.start_time || '',
         endTime: own?.end_time || schedule?.end_time || '',
-        deliveryMode: (deliveryMode === 'hybrid' && own?.mode) || deliveryMode,
-        location: own?.location || schedule?.location || null,
+        deliveryMode: mode,
+        location: mode === 'online' ? null : own?.location || schedule?.location || null,
         meetingUrl: own?.meeting_url || group.meetingUrl || null,
       };
     })

@@ -114,18 +114,20 @@ test('a family is offered only groups with a seat, or with one for members', asy
   expect(await offered()).toEqual(['D without limit']);
 });
 
-test('a family reads the hours of each day, and no meeting link', async () => {
-  const on = (start_time: string, end_time: string) =>
-    ({ mode: 'offline', start_time, end_time, location: null, meeting_url: 'https://meet.test/1' }) as const;
+test('a family reads the hours and the room of each day, and no meeting link', async () => {
+  const on = (start_time: string, end_time: string, mode: 'offline' | 'online' = 'offline') =>
+    ({ mode, start_time, end_time, location: null, meeting_url: 'https://meet.test/1' }) as const;
   const { subjectId } = await make.group({
+    deliveryMode: 'hybrid',
     scheduleJson: {
-      days: ['Sunday', 'Tuesday', 'Friday'],
+      days: ['Sunday', 'Monday', 'Tuesday', 'Friday'],
       start_time: '10:00',
       end_time: '16:00',
-      location: null,
+      location: 'قاعة 1',
     },
     hybridDaySettings: {
       sunday: on('10:00', '12:00'),
+      monday: on('10:00', '12:00', 'online'),
       tuesday: on('14:00', '16:00'),
       friday: on('10:00', '12:00'),
     },
@@ -134,8 +136,9 @@ test('a family reads the hours of each day, and no meeting link', async () => {
   expect(groups).toMatchObject([
     {
       hours: [
-        { days: ['Sunday', 'Friday'], hours: '10:00–12:00' },
-        { days: ['Tuesday'], hours: '14:00–16:00' },
+        { days: ['Sunday', 'Friday'], hours: '10:00–12:00', location: 'قاعة 1' },
+        { days: ['Monday'], hours: '10:00–12:00', location: null },
+        { days: ['Tuesday'], hours: '14:00–16:00', location: 'قاعة 1' },
       ],
     },
   ]);

@@ -1,6 +1,6 @@
 import { and, eq, gte, isNull, or, sql } from 'drizzle-orm';
 import { today } from '../../common/day.ts';
-import { weeklyHours } from '../../common/schedule.ts';
+import { type ScheduledGroup, weeklyHours, weeklyLessons } from '../../common/schedule.ts';
 import { type Database, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { hasFreeSeat } from './enrolment/seats.ts';
@@ -30,13 +30,24 @@ const OFFERED_GROUP = {
   gender: groups.gender,
   scheduleJson: groups.scheduleJson,
   hybridDaySettings: groups.hybridDaySettings,
+  deliveryMode: groups.deliveryMode,
 };
 
 /** Leaves out `hybridDaySettings`, which contains the meeting links: those are for students only. */
-const asOffered = <G extends Pick<Group, 'scheduleJson' | 'hybridDaySettings'>>({
+const asOffered = <G extends Pick<Group, 'scheduleJson' | 'hybridDaySettings' | 'deliveryMode'>>({
   hybridDaySettings,
+  deliveryMode,
   ...group
-}: G) => ({ ...group, hours: weeklyHours({ ...group, hybridDaySettings }) });
+}: G) => ({ ...group, hours: hoursAndRooms({ ...group, hybridDaySettings, deliveryMode }) });
+
+/** `weeklyHours`, with days apart that have different rooms, or none because they are online. */
+function hoursAndRooms(group: ScheduledGroup) {
+  const rooms = new Map(weeklyLessons(group).map(({ weekday, location }) => [weekday, location]));
+  return weeklyHours(group).flatMap(({ days, hours }) => {
+    const ofRoom = Map.groupBy(days, day => rooms.get(day) ?? null);
+    return Array.from(ofRoom, ([location, days]) => ({ days, hours, location }));
+  });
+}
 
 export function listOfferedSubjects(db: Database, only?: AsShown) {
   return db

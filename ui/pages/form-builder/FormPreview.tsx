@@ -14,7 +14,7 @@ import {
   Choices,
   type OptionSources,
   resolveFieldOptions,
-  ScheduleLine,
+  ScheduleLines,
 } from '../public-booking/index.ts';
 import { PreviewField } from './PreviewField.tsx';
 import { PreviewPayment } from './PreviewPayment.tsx';
@@ -90,7 +90,7 @@ export function FormPreview({ shown, draft, grades }: FormPreviewProps) {
         onChange={setGroupId}
         empty={t(subjectId ? 'form_builder.no_groups_for_subject' : 'form_builder.select_subject_first')}
       >
-        {group => <ScheduleLine group={{ ...group, hours: weeklyHours(group) }} />}
+        {group => <ScheduleLines lines={weeklyHours(group)} />}
       </Choices>
     ),
     payment: <PreviewPayment settings={draft.paymentSettings} />,

@@ -17,7 +17,7 @@ import {
   validateBookingStep,
   withoutStaleChoices,
 } from './booking.ts';
-import { Choices, ScheduleLine } from './Choices.tsx';
+import { Choices, ScheduleLines } from './Choices.tsx';
 import { EmailCheck, type Verified } from './EmailCheck.tsx';
 import { resolveFieldOptions } from './form-config.ts';
 import { PaymentStep } from './PaymentStep.tsx';
@@ -180,7 +180,7 @@ function StepContent({ step, setup, form, isRefused }: StepContentProps) {
         <Choices items={groups} {...form.bind('groupId')} empty={say('noGroups')}>
           {group => (
             <>
-              <ScheduleLine group={group} withPlace />
+              <ScheduleLines lines={group.hours} />
               {say('capacity')}: {group.capacity}
               {group.membersOnly && (
                 <>

@@ -35,29 +35,17 @@ export function Choices<Item extends { id: string; name: ReactNode }>(props: Cho
   );
 }
 
-export function ScheduleLine({
-  group: { hours, scheduleJson },
-  withPlace,
-}: {
-  group: Pick<OfferedGroup, 'hours' | 'scheduleJson'>;
-  withPlace?: boolean;
-}) {
+type Line = Omit<OfferedGroup['hours'][number], 'location'> & { location?: string | null };
+
+export function ScheduleLines({ lines }: { lines: Line[] }) {
   const { t } = useLanguage();
-  const place = withPlace && scheduleJson?.location;
-  return (
-    <>
-      {hours.map(({ days, hours }) => (
-        <span key={hours} className="block">
-          {formatWeekdays(days, t)}
-          {hours && ' • '}
-          <Ltr>{hours}</Ltr>
-        </span>
-      ))}
-      {place && (
-        <span className="block">
-          <bdi>{place}</bdi>
-        </span>
-      )}
-    </>
-  );
+  return lines.map(({ days, hours, location }) => (
+    <span key={days[0]} className="block">
+      {formatWeekdays(days, t)}
+      {hours && ' • '}
+      <Ltr>{hours}</Ltr>
+      {location && ' • '}
+      <bdi>{location}</bdi>
+    </span>
+  ));
 }

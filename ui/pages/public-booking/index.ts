@@ -1,7 +1,7 @@
 export { BookingField } from './BookingField.tsx';
 export { BookingStepIndicator } from './BookingStepIndicator.tsx';
 export { type PaymentMethod, paymentOffer } from './booking.ts';
-export { Choices, ScheduleLine } from './Choices.tsx';
+export { Choices, ScheduleLines } from './Choices.tsx';
 export {
   fetchFormConfig,
   loadFormConfig,
