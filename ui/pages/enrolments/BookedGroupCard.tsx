@@ -1,9 +1,11 @@
 import { Clock, Eye, Pencil } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router-dom';
+import { weeklyHours } from '../../../common/schedule.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { isolated } from '../../shell/display/format.ts';
+import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { Button, Fact, Menu, MenuItem, RecordCard, StatusBadge } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 
@@ -18,7 +20,9 @@ interface BookedGroupCardProps {
 export function BookedGroupCard({ group, menu, onOpen, roster }: BookedGroupCardProps) {
   const t = useVerticalT();
   const { start_time: start, end_time: end } = group.scheduleJson ?? {};
-  const times = start && end ? isolated(`${start}-${end}`) : t('bookings.no_schedule_dash');
+  const usual = start && end ? isolated(`${start}-${end}`) : t('bookings.no_schedule_dash');
+  const week = weeklyHours(group);
+  const times = week.map(({ days, hours }) => `${formatWeekdays(days, t)} ${isolated(hours)}`);
   return (
     <RecordCard
       title={group.name}
@@ -41,7 +45,11 @@ export function BookedGroupCard({ group, menu, onOpen, roster }: BookedGroupCard
         {group.teacher?.name ?? '—'}
       </Fact>
       {roster ? (
-        <Fact icon={Clock}>{t('bookings.schedule_label', { value: times })}</Fact>
+        (times.length > 1 ? times : [usual]).map(value => (
+          <Fact key={value} icon={Clock}>
+            {t('bookings.schedule_label', { value })}
+          </Fact>
+        ))
       ) : (
         <Fact icon={PAGES.students.icon}>
           {t('bookings.students_enrolled', { count: group.occupancyCount })}

@@ -130,6 +130,20 @@ test("a booking that is added while its group's list is open appears in it", asy
   await row('مريم طارق').waitFor();
 });
 
+test("a group's card says when it meets on each day", async () => {
+  const on = (start_time: string, end_time: string) =>
+    ({ mode: 'offline', start_time, end_time, location: null, meeting_url: null }) as const;
+  await make.group({
+    name: 'مجموعة السبت',
+    scheduleJson: { days: ['Tuesday', 'Saturday'], start_time: '10:00', end_time: '17:30', location: null },
+    hybridDaySettings: { tuesday: on('10:00', '11:30'), saturday: on('16:00', '17:30') },
+  });
+  await open('/bookings');
+  for (const time of ['الثلاثاء \u206810:00–11:30', 'السبت \u206816:00–17:30']) {
+    await card('مجموعة السبت').getByText(`الميعاد: ${time}`).waitFor();
+  }
+});
+
 test('an archived group keeps its enrolments in view and can be restored', async () => {
   const { id: groupId } = await make.group({ name: 'مجموعة السبت' });
   await make.enrolment({ groupId });
