@@ -1,9 +1,10 @@
 import { useMemo } from 'react';
 import { groupState } from '../../../common/group-state.ts';
+import type { CallFailure } from '../../../host/bridge.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { useOperation } from '../../shell/data/operations.ts';
+import { refuse, useOperation } from '../../shell/data/operations.ts';
 import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { Field, FieldRow, FormDialog, SearchSelect, Select } from '../../shell/kit/index.ts';
 import { toStoredStatus, UI_STATUSES, type UiStatus } from './status.ts';
@@ -49,8 +50,17 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
         groupId: chosen(values.groupId),
       };
     },
-    save: ({ studentId, groupId, status }) =>
-      api.subscriptions.create({ studentId, groupId, status: toStoredStatus(status) }),
+    async save({ studentId, groupId, status }) {
+      try {
+        return await api.subscriptions.create({ studentId, groupId, status: toStoredStatus(status) });
+      } catch (failure) {
+        // A booking of the last seat also makes a group inactive, which is then the host's reason.
+        const isInactive = (failure as CallFailure).reason === 'group_takes_nobody';
+        const isFull = groups.some(group => group.id === groupId && groupState(group) === 'full');
+        if (isInactive && isFull) refuse('errors.group_full');
+        throw failure;
+      }
+    },
     done: 'bookings.toast.created',
     failed: 'bookings.toast.create_failed',
     close: onClose,
@@ -65,11 +75,9 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
   const ofTeacher = ofSubject.filter(group => group.teacherId === teacherId);
   const groupOptions = endedLast(ofTeacher, t).map(group => {
     const seats = `${group.occupancyCount}/${group.capacity}`;
-    const isFull = groupState(group) === 'full';
     return {
       ...optionOf(group),
-      figures: isFull ? `${seats} · ${t('transfer.full_marker')}` : seats,
-      disabled: isFull,
+      figures: groupState(group) === 'full' ? `${seats} · ${t('transfer.full_marker')}` : seats,
     };
   });
 

@@ -130,6 +130,32 @@ test("a booking that is added while its group's list is open appears in it", asy
   await row('مريم طارق').waitFor();
 });
 
+test('a full group can be chosen, and is refused as full', async () => {
+  const { id: subjectId } = await make.subject({ name: 'أحياء' });
+  const { id: teacherId } = await make.teacher({ name: 'سلوى عادل' });
+  for (const [name, status] of [
+    ['مجموعة السبت', 'active'],
+    ['مجموعة الأحد', 'inactive'], // as a booking of the last seat leaves it
+  ] as const) {
+    const { id: groupId } = await make.group({ name, status, subjectId, teacherId, capacity: 1 });
+    await make.enrolment({ groupId });
+  }
+  await make.student({ fullName: 'مريم طارق' });
+  await open('/bookings');
+  await button('إضافة حجز').click();
+  await pick('الطالب', 'مريم');
+  await pick('المادة', 'أحياء');
+  await pick('المدرس', 'سلوى');
+  for (const group of ['السبت', 'الأحد']) {
+    await pick('المجموعة', group);
+    await button('إضافة الحجز').click();
+    const refusal = page.locator('.toast').filter({ hasText: 'المجموعة كاملة العدد.' });
+    await refusal.waitFor();
+    await refusal.getByRole('button').click();
+    await refusal.waitFor({ state: 'detached' });
+  }
+});
+
 test("a group's card says when it meets on each day", async () => {
   const on = (start_time: string, end_time: string) =>
     ({ mode: 'offline', start_time, end_time, location: null, meeting_url: null }) as const;
