@@ -11,7 +11,7 @@ import { register } from '../lib/registry.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
 
-const { bookingCodes, groups, subjects, teachers } = schema;
+const { bookingCodes, branches, groups, subjects, teachers } = schema;
 const rows = ownedRows(bookingCodes, 'Booking code');
 
 const FIELDS = ['code', 'groupId', 'maxUses', 'status', 'expiresAt'] as const;
@@ -87,12 +87,16 @@ async function readGroups(ctx: SessionContext) {
       group: { id: groups.id, name: groups.name },
       subject: { id: subjects.id, name: subjects.name },
       teacher: { id: teachers.id, name: teachers.name },
+      branch: { name: branches.name },
     })
     .from(groups)
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
+    .leftJoin(branches, referredBy(ctx, branches, groups.branchId))
     .where(ofTenant(ctx, groups));
-  return new Map(found.map(names => [names.group.id, names]));
+  return new Map(
+    found.map(({ group, branch, ...names }) => [group.id, { group: { ...group, branch }, ...names }]),
+  );
 }
 
 /** One statement, so that all codes are stored or none. */

@@ -22,7 +22,7 @@ const COLUMNS = {
   code: { kind: 'text', width: 176 },
   subject: 'text',
   teacher: 'person',
-  group: 'text',
+  group: { kind: 'text', className: '[&>bdi]:[--lines:5]' }, // the branch is at the name's end
   uses: 'number',
   created: { kind: 'date', className: 'lines text-sm' },
   expiry: { kind: 'date', className: 'lines text-sm' },

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { WEEKDAYS } from '../../../common/schedule.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
 const { ground, host, page, open, api, make, query, row, choose, button, pick } = await startScreens();
@@ -153,4 +154,52 @@ test('a window that opened without the database gets the user’s branch and rig
   await page.getByRole('combobox', { name: 'الفرع' }).and(page.locator(':focus')).waitFor(); // for the next Tab
   await button('تحديث').click();
   await expect.poll(() => api.students.get(booked.id)).toMatchObject({ branchId: id });
+});
+
+test("a group's name comes with its branch wherever other branches' groups can stand beside it", async () => {
+  const branch = await api.branches.create({ name: 'المعادي' });
+  const { id: subjectId } = await make.subject({ name: 'كيمياء' });
+  const { id: teacherId } = await make.teacher({ name: 'هبة مصطفى' });
+  const group = { name: 'مجموعة السبت', subjectId, teacherId, branchId: branch.id };
+  const scheduleJson = { days: [...WEEKDAYS], start_time: '10:00', end_time: '11:30', location: null };
+  const { id: groupId } = await make.group({ ...group, scheduleJson });
+  const { studentId } = await make.enrolment({ groupId: (await make.group({ subjectId, teacherId })).id });
+  await api.bookingCodes.create({ code: 'BK-1', groupId });
+  const named = new RegExp(`^${group.name} · .?${branch.name}`);
+  const option = page.getByRole('option', { name: named });
+  const offered = async (label: string) => {
+    await page.getByRole('combobox', { name: label }).click();
+    await option.click();
+  };
+
+  await open('/bookings');
+  await button('إضافة حجز').click();
+  await pick('المادة', 'كيمياء');
+  await pick('المدرس', 'هبة مصطفى');
+  await offered('المجموعة');
+
+  await open(`/students/${studentId}?tab=subjects`);
+  await button('نقل').click();
+  await offered('المجموعة');
+
+  await open('/booking-codes');
+  await row('BK-1').getByText(named).waitFor();
+  await button('إنشاء كود').click();
+  await pick('المدرس', 'هبة مصطفى');
+  await pick('المادة', 'كيمياء');
+  await offered('المجموعة');
+
+  await open('/attendance');
+  await button('بدء جلسة').click();
+  await offered('المجموعة');
+  await page.getByRole('dialog').getByRole('button', { name: 'ابدأ', exact: true }).click();
+  await page.getByRole('heading', { name: named }).waitFor();
+  await page.getByRole('listitem').getByText(named).waitFor();
+
+  await open('/schedule');
+  await page.locator('.lesson-event').filter({ hasText: group.name }).first().click();
+  await page.getByRole('heading', { name: named }).waitFor();
+  await button('إلغاء الحصة').click();
+  await page.getByRole('dialog', { name: 'إلغاء الحصة' }).getByText(named).waitFor();
+  await api.branches.archive(branch.id);
 });

@@ -3,6 +3,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { useWithBranch } from '../../shell/data/options.ts';
 import { Button, CardGrid, StatusBadge } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -14,6 +15,7 @@ import { useGroupDeletion } from './useGroupDeletion.ts';
 
 export default function GroupsArchivePage() {
   const t = useVerticalT();
+  const withBranch = useWithBranch();
   const groups = useOperation(loadArchive, [], { failed: 'archive.groups.load_failed' });
   const list = useList(groups.data, { searchIn: namesOf, pageSize: 9, inPlace: '' });
 
@@ -42,7 +44,7 @@ export default function GroupsArchivePage() {
         {list.paged.map(group => (
           <GroupCard
             key={group.id}
-            group={group}
+            group={withBranch(group)}
             noSchedule={t('archive.groups.no_schedule')}
             footer={
               <p>

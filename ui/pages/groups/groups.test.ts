@@ -1,14 +1,19 @@
 import { afterEach, expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
+import { isolated } from '../../shell/display/format.ts';
 
 const { ground, api, page, open, make, query, dialog, pick, choose } = await startScreens();
 
-afterEach(() => query('truncate groups, students, teachers, subjects, semesters cascade'));
+afterEach(async () => {
+  await query('truncate groups, students, teachers, subjects, semesters cascade');
+  await query('delete from branches where not is_default');
+});
 
 const cards = page.getByRole('article');
 const card = (name: string) =>
   cards.filter({ has: page.getByRole('heading', { name, exact: true }).first() });
+const inBranch = (name: string, branch: string) => card(`${name} · ${isolated(branch)}`);
 const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
 const told = (text: string) => page.locator('.toast').getByText(text).waitFor();
 
@@ -193,9 +198,9 @@ test('a student registered from a group belongs to its branch, and one with the 
   };
   await add('هنا رامى', '+20 123 450 0001');
   await dialog.getByRole('article').getByRole('button').click();
-  await card('هندسة').getByText('1/20').waitFor();
+  await inBranch('هندسة', 'الدقي').getByText('1/20').waitFor();
   await add('نور', '01234500002');
-  await card('هندسة').getByText('2/20').waitFor();
+  await inBranch('هندسة', 'الدقي').getByText('2/20').waitFor();
   expect(
     await query(
       `select student_id = $2 as known, branch_id from subscriptions
@@ -362,9 +367,14 @@ test('a teacher has no free hour while he teaches in a branch that the page leav
   const { id: branchId } = await api.branches.create({ name: 'سموحة' });
   await make.group({ name: 'كيمياء', ...taught, branchId });
   await open('/groups');
+  await inBranch('كيمياء', 'سموحة').waitFor();
+  const showBranch = async (name: string) => {
+    await page.getByTitle('الفرع', { exact: true }).click();
+    await page.getByRole('menuitem', { name }).click();
+  };
+  await showBranch('سموحة');
   await card('كيمياء').waitFor();
-  await page.getByTitle('الفرع', { exact: true }).click();
-  await page.getByRole('menuitem', { name: 'Main Branch' }).click();
+  await showBranch('Main Branch');
   await card('كيمياء').waitFor({ state: 'detached' });
   await fillForm(semester, subject, teacher);
   await press('إضافة المجموعة');

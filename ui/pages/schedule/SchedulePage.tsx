@@ -5,7 +5,7 @@ import { isRunning } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { optionOf } from '../../shell/data/options.ts';
+import { optionOf, useWithBranch } from '../../shell/data/options.ts';
 import { cx, LoadingState, PageHeader, SearchSelect } from '../../shell/kit/index.ts';
 import { onDemand } from '../../shell/kit/on-demand.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -60,6 +60,12 @@ export default function SchedulePage() {
     reload: () => Promise.all([catalogue.reload(), changes.reload()]),
   };
 
+  const withBranch = useWithBranch();
+  const group = groups?.find(({ id }) => id === picked?.occurrence.groupId);
+  const occurrence = picked && {
+    ...picked.occurrence,
+    groupName: group ? withBranch(group).name : picked.occurrence.groupName,
+  };
   const Dialog = picked?.dialog && DIALOGS[picked.dialog];
   const ending = {
     onChanged: lessons.reload, // also loads the groups, whose hours may have changed
@@ -93,10 +99,11 @@ export default function SchedulePage() {
         )}
       </div>
 
-      {picked && Dialog && <Dialog occurrence={picked.occurrence} {...ending} />}
-      {picked && !Dialog && (
+      {occurrence && Dialog && <Dialog occurrence={occurrence} {...ending} />}
+      {occurrence && !Dialog && (
         <LessonPopover
           {...picked}
+          occurrence={occurrence}
           {...ending}
           // Not if the popover was closed while the lesson was being loaded.
           onOpen={(dialog, occurrence) =>

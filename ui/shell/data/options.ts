@@ -1,13 +1,26 @@
+import { useCallback } from 'react';
 import { today } from '../../../common/day.ts';
+import { useBranch } from '../contexts/branch.ts';
 import type { Translate } from '../contexts/language.tsx';
 import { isolated } from '../display/format.ts';
 import type { Known } from '../display/tell-apart.ts';
 import { orderBy } from './list.ts';
 
-type Choosable = Known & { id: string; name: string };
+interface Titled {
+  name: string;
+  /** The name before anything was added. */
+  ownName?: string;
+}
+
+type Choosable = Known & Titled & { id: string };
 
 /** For a select, which uses `known` to tell records with the same name apart. */
-export const optionOf = (record: Choosable) => ({ value: record.id, label: record.name, known: record });
+export const optionOf = (record: Choosable) => ({
+  value: record.id,
+  label: record.name,
+  name: record.ownName ?? record.name,
+  known: record,
+});
 
 /** For a select: each record once, sorted by name. */
 export function optionsByName(records: readonly (Choosable | null)[]) {
@@ -15,8 +28,27 @@ export function optionsByName(records: readonly (Choosable | null)[]) {
   return [...known.values()].sort(orderBy(({ label }) => label));
 }
 
-interface OfTerm {
-  name: string;
+interface OfBranch extends Titled {
+  branch?: { name: string } | null;
+}
+
+/**
+ * Adds its branch to a group's name if the centre has several: "Physics 1 · Dokki". For wherever groups of several
+ * branches can stand together; a screen that is `filtered` shows only those of the branch that was chosen, if any.
+ */
+export function useWithBranch({ filtered = false } = {}) {
+  const { branches, branchFilter } = useBranch();
+  const isMixed = branches.length > 1 && !(filtered && branchFilter);
+  return useCallback(
+    <G extends OfBranch>(group: G): G =>
+      isMixed && group.branch
+        ? { ...group, ownName: group.name, name: `${group.name} · ${isolated(group.branch.name)}` }
+        : group,
+    [isMixed],
+  );
+}
+
+interface OfTerm extends Titled {
   semester?: { endDate: string } | null;
 }
 
@@ -29,7 +61,7 @@ export const joinedName = (group: OfTerm, t: Translate) =>
 /** Puts the groups whose term is over last. */
 export const endedLast = <G extends OfTerm>(groups: readonly G[], t: Translate) =>
   groups
-    .map((group): G => ({ ...group, name: joinedName(group, t) }))
+    .map((group): G => ({ ...group, ownName: group.ownName ?? group.name, name: joinedName(group, t) }))
     .sort((a, b) => Number(isOver(a)) - Number(isOver(b)));
 
 /** Options that are shown as they are stored. */

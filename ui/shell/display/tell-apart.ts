@@ -63,7 +63,7 @@ export function tellApart<E extends Entry>(entries: readonly E[], t?: Translate)
     }
   }
   return entries.map(
-    entry => (labels.has(entry) ? { ...entry, name: entry.label, label: labels.get(entry) } : entry) as E,
+    entry => (labels.has(entry) ? { name: entry.label, ...entry, label: labels.get(entry) } : entry) as E,
   );
 }
 

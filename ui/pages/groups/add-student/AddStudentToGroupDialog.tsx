@@ -10,7 +10,7 @@ import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
 import { type NextStep, toastMessage } from '../../../shell/data/errors.ts';
 import { fieldsOver, useForm } from '../../../shell/data/form.ts';
 import { useAction, useOperation } from '../../../shell/data/operations.ts';
-import { joinedName } from '../../../shell/data/options.ts';
+import { joinedName, useWithBranch } from '../../../shell/data/options.ts';
 import {
   Banner,
   Button,
@@ -52,6 +52,7 @@ export function AddStudentToGroupDialog({
   const navigate = useNavigate();
   const { settings } = useCenterSettings();
   const { branchFilter } = useBranch();
+  const withBranch = useWithBranch({ filtered: true });
   const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
   const [error, setError] = useState<string>();
   const duplicates = useDuplicates();
@@ -139,7 +140,7 @@ export function AddStudentToGroupDialog({
           <DialogDescription>
             {t('groups.add_student.group_label')}{' '}
             <b dir="auto" className="font-semibold text-ink">
-              {joinedName(group, t)}
+              {joinedName(withBranch(group), t)}
             </b>
           </DialogDescription>
         </DialogHeader>
