@@ -106,7 +106,7 @@ export default function GroupsPage() {
       <MenuItem icon={Pencil} onSelect={() => setDialog({ kind: 'form', source: group })}>
         {t('common.edit')}
       </MenuItem>
-      {group.deliveryMode !== 'offline' && (
+      {group.deliveryMode !== 'offline' && group.meetingUrl && (
         <MenuItem icon={Send} disabled={sendLink.busyWith(group)} onSelect={() => sendLink(group)}>
           {t('groups.card.send_link_now')}
         </MenuItem>
