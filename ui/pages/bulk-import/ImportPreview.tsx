@@ -166,7 +166,7 @@ function ColumnChoice({ field, sheet: { columns, chosen }, onChoose }: ColumnCho
         {list(first, place => choose(place, second))}
       </Field>
       {field.hasSecond && !isEmpty && (
-        <Field label={t('bulk_import.if_empty')}>{list(second, place => choose(first, place))}</Field>
+        <Field label={t('bulk_import.if_no_number')}>{list(second, place => choose(first, place))}</Field>
       )}
     </>
   );

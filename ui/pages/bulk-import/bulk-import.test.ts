@@ -186,7 +186,7 @@ test('a person says which column is what, and to which branch they go', async ({
   await dialog.getByText('من غير عمود مش هتتسجل أرقام').waitFor();
   await pick('تليفون ولي الأمر', 'الموبايل · D');
   await dialog.getByRole('cell', { name: '01112345678' }).waitFor();
-  await pick('ولو فاضي', 'رقم البيت · E');
+  await pick('ولو مفيهوش رقم', 'رقم البيت · E');
   await dialog.getByRole('cell', { name: '0233334444' }).waitFor();
 
   const send = dialog.getByRole('button', { name: 'استيراد 2 صف' });

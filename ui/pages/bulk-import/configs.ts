@@ -25,7 +25,7 @@ interface ColumnRules {
   isPhone?: boolean;
   /** The preview's warning if no column is chosen for it. */
   ifMissing?: TextKey;
-  /** A second column may be chosen, for rows where the first is empty. */
+  /** A second column may be chosen, for rows where the first has no valid value. */
   hasSecond?: boolean;
   /** The error for a wrong value. Not called for empty cells. */
   validate?: (value: string) => TextKey | undefined;

@@ -2,7 +2,7 @@ import { fold } from '../../../common/search.ts';
 import type { ImportColumn } from './configs.ts';
 import type { SheetLine } from './workbook.ts';
 
-/** The positions of each field's columns in the sheet. The second is used in rows where the first is empty. */
+/** The positions of each field's columns in the sheet. The second is used in rows where the first has no valid value. */
 export type Chosen = Record<string, number[]>;
 
 /** Spelling variants, blanks and punctuation don't count. */

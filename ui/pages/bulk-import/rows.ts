@@ -49,7 +49,8 @@ function readRow(
   const errors = fields.flatMap(field => {
     const places = chosen[field.key] ?? [];
     const texts = places.map(place => cells.get(place) ?? '');
-    const value = texts.map(text => field.normalize?.(text) ?? text).find(Boolean) ?? '';
+    const filled = texts.map(text => field.normalize?.(text) ?? text).filter(Boolean);
+    const value = filled.find(text => !field.validate?.(text)) ?? filled[0] ?? '';
     if (places.length) values[field.key] = value;
     return faultOf(value, field, language) ?? [];
   });
