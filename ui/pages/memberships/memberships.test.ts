@@ -168,6 +168,9 @@ test('a membership gives its discount to the end of its last day', async () => {
   const { id: studentId } = await make.student();
   await open(`/students/${studentId}?tab=membership`);
   await button('تخصيص شريحة').click();
+  await dialog.getByLabel('تاريخ الانتهاء').fill('2025-12-26');
+  await button('تخصيص').click();
+  await page.getByText('هتنتهي قبل النهارده').waitFor();
   await dialog.getByLabel('تاريخ الانتهاء').fill('2026-12-26');
   await button('تخصيص').click();
   await page.getByText('تم تخصيص الشريحة.').waitFor();

@@ -1,4 +1,4 @@
-import { startOfDayUtc, todayUtc } from '../../../../common/day.ts';
+import { startOfDayUtc, today, todayUtc } from '../../../../common/day.ts';
 import {
   isOverdue,
   NOTES_LENGTH,
@@ -56,6 +56,7 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
     rules: values => ({
       tierId: !values.tierId && 'memberships.assign.pick_tier',
       amount: isSale(values) && !values.amount && 'memberships.assign.amount_required',
+      expiresOn: values.expiresOn && values.expiresOn < today() && 'memberships.assign.expires_before_today',
     }),
     save: values =>
       api.memberships.assignTier({
