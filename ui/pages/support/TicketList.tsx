@@ -22,7 +22,7 @@ export function TicketList({ load, onNew, onOpen }: TicketListProps) {
 
   function content() {
     const tickets = load.data;
-    if (!tickets) return null;
+    if (!tickets || (load.error && tickets.length === 0)) return null;
     return (
       <Card flush>
         {tickets.length === 0 && (

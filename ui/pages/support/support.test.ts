@@ -49,8 +49,16 @@ test('a ticket is opened, answered and closed, and no typed text is lost on the 
 });
 
 test('a list that fails says so, and the header counts at its next focus', async () => {
-  ground.control.answer('tickets-list', { status: 502 });
+  ground.control.answer('tickets-list', { body: { tickets: [] } });
   await open('/support', { language: 'en' });
+  await page.getByText("You haven't opened").waitFor();
+  await button('New ticket').first().click();
+  await page.getByLabel('Subject', { exact: true }).fill('E-mail');
+  await page.getByLabel('Describe the issue').fill('Nothing arrives');
+  ground.control.answer('tickets-list', { status: 502 });
+  await button('Submit ticket').click();
+  await page.getByRole('article').first().waitFor();
+  await button('Back to tickets').click();
   await page.getByRole('alert').getByText('Could not load tickets. Try again.').waitFor();
   expect(await page.getByText("You haven't opened").count()).toBe(0);
 
