@@ -25,7 +25,10 @@ export function WhatsAppTest({ isUnsaved, disabled }: WhatsAppTestProps) {
         : api.settings.sendWhatsAppTest(phone.trim()),
     done: ({ to }) => ({ key: 'settings.integrations.whatsapp.toast_test_sent', params: { to } }),
     failed: 'settings.integrations.whatsapp.err_test_failed',
-    codes: { WHATSAPP_CONFIG_INCOMPLETE: 'settings.integrations.whatsapp.err_creds_required' },
+    codes: {
+      WHATSAPP_CONFIG_INCOMPLETE: 'settings.integrations.whatsapp.err_creds_required',
+      INVALID_PHONE: 'settings.integrations.whatsapp.err_test_phone_required',
+    },
   });
 
   return (

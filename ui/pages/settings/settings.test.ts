@@ -235,6 +235,10 @@ test('WhatsApp is tried with the credentials that were saved', async () => {
     events: { lesson_cancelled: false, lesson_rescheduled: false },
   });
   await field('settings.integrations.whatsapp.events.lesson_cancelled').click();
+  await field('settings.integrations.whatsapp.test.title').fill('0100');
+  await page.keyboard.press('Enter');
+  await told('settings.integrations.whatsapp.err_test_phone_required');
+  await field('settings.integrations.whatsapp.test.title').fill('+20 100 123 4567');
   await button('settings.integrations.whatsapp.test.send').press('Enter');
   await told('settings.integrations.whatsapp.toast_test_sent', { to: '201001234567' });
 });
