@@ -5,7 +5,7 @@ import { useLanguage, useVerticalT, type VerticalT } from '../contexts/language.
 import { api, subscribe } from '../data/api.ts';
 import { errToMessage } from '../data/errors.ts';
 import { useAction } from '../data/operations.ts';
-import { formatDateTime } from '../display/instants.ts';
+import { formatSystemDateTime } from '../display/instants.ts';
 import { Button, Card, Details, FillBar, IconButton, Ltr } from '../kit/index.ts';
 import { useMayEnd } from './LeavingGuard.tsx';
 
@@ -53,14 +53,13 @@ export function UpdateToast() {
 
 /** The installed version, and the search for a newer one by hand. */
 export function UpdatesCard() {
-  const { language } = useLanguage();
   const t = useVerticalT();
   const state = useUpdateState();
   const check = useAction(() => api.updates.check({ download: false }), QUIETLY);
   const download = useAction(() => api.updates.download(), QUIETLY);
   const install = useInstall();
 
-  const checkedAt = state?.checkedAt && formatDateTime(state.checkedAt, language);
+  const checkedAt = state?.checkedAt && formatSystemDateTime(state.checkedAt);
   return (
     <Card icon={CircleArrowUp} title={t('update.about_title')} description={t('update.about_description')}>
       <div className="grid gap-4">
