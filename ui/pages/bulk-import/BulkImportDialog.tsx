@@ -21,7 +21,7 @@ import { ChooseFile } from './ChooseFile.tsx';
 import type { BulkImportConfig } from './configs.ts';
 import { ImportOutcome, type Outcome } from './ImportOutcome.tsx';
 import { ImportPreview } from './ImportPreview.tsx';
-import { isDouble, isFaulty, type PreviewRow, withFound } from './recognize.ts';
+import { canBeTicked, isDouble, isFaulty, type PreviewRow, withFound } from './recognize.ts';
 import { type ParsedRow, readRows } from './rows.ts';
 import { type ImportSheet, parseImportFile } from './sheet.ts';
 
@@ -51,8 +51,8 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
   }, [read, method, branchId]);
   const rows = useMemo(() => withFound(read, found.data?.rows), [read, found.data]);
   /** At first, all rows but those that may exist already. */
-  const isTicked = (row: PreviewRow) => ticks[row.rowNum] ?? !isDouble(row);
-  const chosen = rows.filter(row => !isFaulty(row) && isTicked(row));
+  const isTicked = (row: PreviewRow) => canBeTicked(row) && (ticks[row.rowNum] ?? !isDouble(row));
+  const chosen = rows.filter(isTicked);
   const hasBranch = ['students', 'groups'].includes(method) && branches.length > 1;
 
   const parse = useAction(

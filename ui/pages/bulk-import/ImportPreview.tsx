@@ -15,7 +15,15 @@ import {
 import { BranchField } from '../branches/index.ts';
 import { columnLabel, type ImportColumn, listed } from './configs.ts';
 import type { Chosen } from './headings.ts';
-import { describeDoubt, doubtfulFirst, doubtOf, isDouble, isFaulty, type PreviewRow } from './recognize.ts';
+import {
+  canBeTicked,
+  describeDoubt,
+  doubtfulFirst,
+  doubtOf,
+  isDouble,
+  isFaulty,
+  type PreviewRow,
+} from './recognize.ts';
 import type { ImportSheet } from './sheet.ts';
 
 interface ImportPreviewProps {
@@ -46,7 +54,7 @@ export function ImportPreview({
   const { t, language } = useLanguage();
   const list = useList(rows, { sort: doubtfulFirst, pageSize: 100 });
   const faulty = rows.filter(isFaulty).length;
-  const doubles = rows.filter(isDouble).length;
+  const doubles = rows.filter(row => isDouble(row) && canBeTicked(row)).length;
   const used = new Set(Object.values(sheet.chosen).flat());
   const unused = sheet.columns.filter(({ place }) => !used.has(place)).map(({ name }) => name);
 
@@ -111,10 +119,10 @@ export function ImportPreview({
             {list.paged.map(row => (
               <tr key={row.rowNum} className={isFaulty(row) ? 'bg-danger-soft' : undefined}>
                 <td className="num text-ink-2">
-                  {isFaulty(row) ? (
-                    row.rowNum
-                  ) : (
+                  {canBeTicked(row) ? (
                     <Checkbox checked={isTicked(row)} onChange={on => onTick(row, on)} label={row.rowNum} />
+                  ) : (
+                    row.rowNum
                   )}
                 </td>
                 {fields.map(field => (

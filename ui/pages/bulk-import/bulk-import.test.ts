@@ -101,6 +101,8 @@ test('a corrected sheet adds only what was missing, and the end tells what was l
   await page.getByRole('button', { name: 'استيراد', exact: true }).click();
   await choose(sheet('01112345678'));
   await dialog.getByRole('cell', { name: 'متسجل قبل كده' }).waitFor();
+  expect(await dialog.getByRole('checkbox').count()).toBe(1);
+  expect(await dialog.getByText('صفوف ممكن تكون متسجلة قبل كده').count()).toBe(0);
   await importOne();
   await dialog.getByText('1 صف ما اتضافش، عشان ممكن يكون متسجل قبل كده').waitFor();
   expect(await query('select full_name, parent_phone from students order by parent_phone')).toEqual([

@@ -41,6 +41,12 @@ export function doubtOf({
 /** The row exists already, or may exist. */
 export const isDouble = (row: PreviewRow) => ![undefined, 'is_lone'].includes(doubtOf(row));
 
+/**
+ * A child who is there already would be there twice: his new grade is entered on his own page. Several groups can have
+ * the same name, subject, teacher and semester.
+ */
+export const canBeTicked = (row: PreviewRow) => !isFaulty(row) && !(row.isKnown && row.people);
+
 /** First the rows with errors: a list that is imported again can have hundreds that exist already. */
 export const doubtfulFirst = orderBy((row: PreviewRow) => {
   const doubt = doubtOf(row);
