@@ -113,18 +113,20 @@ test('a dialog outlives stray clicks and Escape, and its form is sent by Enter',
   await dialog.waitFor({ state: 'detached' });
 });
 
-test('a dialog ends above a toast, and neither moves nor closes with it', async () => {
-  await page.setViewportSize({ width: 1000, height: 320 });
+test('a dialog ends above two toasts with buttons, and neither moves nor closes with them', async () => {
+  await page.setViewportSize({ width: 1366, height: 320 });
   onTestFinished(() => page.setViewportSize({ width: 1280, height: 720 }));
-  const toast = page.locator('[data-sonner-toast]');
+  const toasts = page.locator('[data-sonner-toast]');
   const question = page.getByRole('alertdialog');
-  await button('إشعار تنبيه').click();
-  await toast.waitFor();
+  for (const shown of [0, 1]) {
+    await button('إشعار تنبيه').click();
+    await toasts.nth(shown).waitFor();
+  }
   await page.locator('main').getByText('تأكيد', { exact: true }).click();
   const { y, height } = await place(question);
-  expect(y + height).toBeLessThan((await place(toast)).y);
-  await toast.getByRole('button').click();
-  await toast.waitFor({ state: 'detached' });
+  for (const toast of await toasts.all()) expect(y + height).toBeLessThan((await place(toast)).y);
+  for (const _ of ['one', 'the other']) await toasts.first().getByRole('button', { name: 'إغلاق' }).click();
+  await toasts.first().waitFor({ state: 'detached' });
   expect(await place(question)).toMatchObject({ y, height });
 });
 

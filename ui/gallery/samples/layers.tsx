@@ -115,6 +115,7 @@ export function Layers() {
           onClick={() =>
             toast.warning(say('تم الإرسال لـ 18 من 24 طالب', 'Sent to 18 of 24 students'), {
               duration: Number.POSITIVE_INFINITY,
+              action: { label: say('تاني', 'Again'), onClick() {} },
             })
           }
         >
