@@ -62,7 +62,11 @@ function ProductName({ product }: { product: Product }) {
           <bdi>{place}</bdi>
         </p>
       )}
-      {product.description && <p className="hint truncate font-normal">{product.description}</p>}
+      {product.description && (
+        <p className="hint truncate font-normal" dir="auto">
+          {product.description}
+        </p>
+      )}
     </>
   );
 }

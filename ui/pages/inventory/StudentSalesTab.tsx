@@ -102,7 +102,11 @@ function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => 
         'col.name': (
           <>
             <bdi>{productDisplayName({ name: sale.productName, nameAr: sale.productNameAr }, language)}</bdi>
-            {sale.notes && <p className="hint truncate font-normal">{sale.notes}</p>}
+            {sale.notes && (
+              <p className="hint truncate font-normal" dir="auto">
+                {sale.notes}
+              </p>
+            )}
           </>
         ),
         'sell.qty': sale.qty,
