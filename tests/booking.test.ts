@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { DAY_MS } from '../common/day.ts';
 import { schema } from '../db/client.ts';
 import { createRandom } from '../local/sample/random.ts';
 import { drawReceipt } from '../local/sample/receipt.ts';
@@ -484,4 +485,19 @@ test('decided requests keep their places, with what the family needs, until the 
   await request('سارة').getByText('كود الحضور').waitFor();
   await page.getByRole('link', { name: 'طلبات الحجز', exact: true }).click(); // reloads the open page
   await request('سارة').waitFor({ state: 'detached' });
+});
+
+test('a list of requests that was left open has in the morning what came in the night, and not what was decided', async () => {
+  const ask = (studentName: string) =>
+    make.row(schema.bookingRequests, { studentName, parentPhone: '+201055550200' });
+  const request = (name: string) => page.getByRole('row').filter({ hasText: name });
+  await ask('عالية فوزي');
+  await open('/booking-requests');
+  await request('عالية').waitFor();
+  await query(`update booking_requests set status = 'rejected' where student_name = 'عالية فوزي'`);
+  await ask('بسنت فوزي');
+  onTestFinished(() => ground.setClock(null));
+  await ground.setClock(new Date(Date.now() + DAY_MS));
+  await request('بسنت').waitFor();
+  expect(await request('عالية').count()).toBe(0);
 });

@@ -27,7 +27,6 @@ export function DashboardPage() {
     silent: true,
     keepPrevious: true,
     perLanguage: true,
-    daily: true,
   });
   const summary = loaded.data;
 

@@ -18,7 +18,6 @@ export function RecentActivityCard() {
     silent: true,
     keepPrevious: true,
     perLanguage: true,
-    daily: true,
   });
   return (
     <Card

@@ -6,10 +6,11 @@ import FullCalendar from '@fullcalendar/react';
 import timeGrid from '@fullcalendar/timegrid';
 import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { now } from '../../../common/clock.ts';
-import { addDays } from '../../../common/day.ts';
+import { addDays, today } from '../../../common/day.ts';
 import type { Occurrence } from '../../../common/occurrences.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { differ } from '../../shell/data/changes.ts';
+import { useRefreshOnceOutdated } from '../../shell/data/outdated.ts';
 import { numberLocale } from '../../shell/display/format.ts';
 import { hoursFor, USUAL_HOURS } from './hours.ts';
 import { type LessonEvent, toDateOnly } from './lesson-events.ts';
@@ -130,6 +131,15 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
     refresh();
   }, [lessonsIn, refresh]);
 
+  /** The day on which its dates were chosen. */
+  const chosenOn = useRef(today());
+  const goToToday = useCallback(() => {
+    if (chosenOn.current === today()) return;
+    chosenOn.current = today();
+    calendar.current?.getApi().today();
+  }, [calendar]);
+  useRefreshOnceOutdated(goToToday);
+
   // Kept while the lessons load, because the calendar draws everything anew whenever it is rendered.
   const drawing = useMemo(() => {
     function pick({ event, el, jsEvent, view }: EventClickArg) {
@@ -159,7 +169,10 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
         eventHint={t('schedule.cal.group_hint')}
         noEventsText={t('common.no_results')}
         events={events}
-        datesSet={dates => onRange(daysOf(dates))}
+        datesSet={dates => {
+          chosenOn.current = today();
+          onRange(daysOf(dates));
+        }}
         eventClick={pick}
       />
     );

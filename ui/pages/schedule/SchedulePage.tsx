@@ -38,6 +38,11 @@ export default function SchedulePage() {
   const [picked, setPicked] = useState<PickedLesson & { dialog?: LessonDialog }>();
   const catalogue = useOperation(loadCatalogue, [], { failed: 'schedule.err_load' });
   const [shown, setShown] = useState(thisWeek);
+  const show = useCallback((days: DayRange) => {
+    setShown(days);
+    // On a new day, a popover that was left open would lie over another week's lessons.
+    setPicked(last => (last?.dialog || (last && isWithin(days, dayOf(last))) ? last : undefined));
+  }, []);
   const changes = useChanges(shown);
   const [groups, teachers = []] = catalogue.data ?? [];
   const known = changes.data;
@@ -91,7 +96,7 @@ export default function SchedulePage() {
       />
       <Pending operation={lessons} placeholder={null} />
       <div className={cx('relative', !lessons.data && 'calendar-unknown')}>
-        <LessonCalendar lessonsIn={lessonsIn} onRange={setShown} onPick={setPicked} />
+        <LessonCalendar lessonsIn={lessonsIn} onRange={show} onPick={setPicked} />
         {!lessons.data && lessons.loading && (
           <div className="calendar-loading">
             <LoadingState />
@@ -123,6 +128,8 @@ const useChanges = ({ from, to }: DayRange) =>
   });
 
 const isWithin = (known: DayRange, { from, to }: DayRange) => known.from <= from && to <= known.to;
+
+const dayOf = ({ occurrence: { originalDate: day } }: PickedLesson): DayRange => ({ from: day, to: day });
 
 /** The week with which the calendar opens. It begins on Saturday. */
 function thisWeek(): DayRange {

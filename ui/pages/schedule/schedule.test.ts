@@ -64,6 +64,19 @@ test('a month stays where it was scrolled to when a lesson changes', async () =>
   expect(await place()).toBe(before);
 });
 
+test('a calendar that was left open shows today in the morning, in its view, and what was changed since', async () => {
+  const { id: groupId } = await make.group();
+  await open('/schedule');
+  await press('يوم');
+  await page.locator('.fc-next-button').click();
+  await lessonsOn('2026-03-10').click();
+  await dialog.getByText('2026-03-10').waitFor();
+  await api.lessons.cancel({ groupId, originalDate: '2026-03-14', originalStartTime: '16:00' });
+  await ground.setClock('2026-03-14T06:00:00Z');
+  await lessonsOn('2026-03-14').getByText('❌').waitFor();
+  expect(await dialog.count()).toBe(0); // it would cancel Tuesday's lesson
+});
+
 test('a cancelled lesson shows so while families are still being told, and only then who was not reached is named', async () => {
   const { id: groupId } = await make.group();
   const students = [

@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState } from 'react';
 import { useLocation } from 'react-router-dom';
+import { today } from '../../../common/day.ts';
 import { searcher } from '../../../common/search.ts';
 import { usePagination } from '../kit/lists/pager.tsx';
 
@@ -16,8 +17,8 @@ interface ListOptions<T> {
   /** The initial search. */
   sought?: string;
   /**
-   * Rows keep their places until this value or the search changes, or the page is opened again: for lists whose buttons
-   * change rows at once.
+   * Rows keep their places until this value or the search changes, the page is opened again, or the rows are loaded on
+   * another day: for lists whose buttons change rows at once.
    */
   inPlace?: string | number;
 }
@@ -46,7 +47,9 @@ export function useList<T>(
   const sorted = useMemo(() => (sort ? rows.toSorted(sort) : rows), [rows, sort]);
   const fitting = sorted.filter(row => (!filter || filter(row)) && matches(row));
   const visit = useVisit();
-  const view = inPlace === undefined ? undefined : `${inPlace} ${value} ${visit}`;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the day on which the rows were loaded
+  const day = useMemo(today, [rows]);
+  const view = inPlace === undefined ? undefined : `${inPlace} ${value} ${visit} ${day}`;
   const { rows: found, isGone } = useInPlace(fitting, view, rows);
   const { page, setPage, paged, total, pageSize: size } = usePagination(found, pageSize);
   return {

@@ -12,6 +12,7 @@ const probe = {
   drawn: [] as string[],
   ask: (_subject: string) => {},
   keepPrevious: false,
+  pollMs: 3000 as number | undefined,
   hasBeginning: false,
   operation: {} as ReturnType<typeof useOperation<string>>,
   save: async (..._values: string[]) => false,
@@ -27,7 +28,7 @@ function Screen() {
   const [subject, setSubject] = useState('a');
   probe.operation = useOperation(() => call(subject), [subject], {
     silent: true,
-    pollMs: 3000,
+    pollMs: probe.pollMs,
     keepPrevious: probe.keepPrevious,
     beginning: probe.hasBeginning ? () => call(subject) : undefined,
   });

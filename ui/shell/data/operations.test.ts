@@ -145,6 +145,49 @@ test('polls are quiet, wait for each other and do not undo a change in place', a
   expect((await drawn()).filter(text => /down|stale|, loading|, busy/.test(text))).toEqual([]);
 });
 
+test('a window that is left open loads again each hour and on each new day, but never under a hand', async () => {
+  const { page, answer, shows } = await openScreen();
+  await page.evaluate(() => {
+    probe.pollMs = undefined;
+    probe.ask('b');
+  });
+  let calls = 2;
+  const expectCall = async () => {
+    expect(await page.evaluate(() => probe.calls.length)).toBe(++calls);
+    await answer(calls - 1, `answer ${calls}`);
+    await shows(`b: answer ${calls}`);
+  };
+  await answer(1, 'first');
+  await page.clock.runFor('59:30');
+  const touches = {
+    keydown: () => page.keyboard.press('a'),
+    pointermove: () => page.mouse.move(5, 5),
+    wheel: () => page.mouse.wheel(0, 5),
+    pointerdown: () => page.mouse.down(),
+  };
+  for (const [type, touch] of Object.entries(touches)) {
+    const heard = await page.evaluateHandle(
+      type => ({
+        event: new Promise(resolve => addEventListener(type, () => resolve(true), { once: true })),
+      }),
+      type,
+    );
+    await touch();
+    await heard.evaluate(({ event }) => event);
+    await page.clock.runFor(29_000);
+  }
+  expect(await page.evaluate(() => probe.calls.length)).toBe(calls);
+  await page.clock.runFor(1000);
+  await expectCall();
+  await page.clock.runFor('59:00');
+  expect(await page.evaluate(() => probe.calls.length)).toBe(calls);
+
+  await page.clock.pauseAt(new Date(1970, 0, 2, 23, 30)); // the computer slept
+  await expectCall();
+  await page.clock.runFor('30:00');
+  await expectCall();
+});
+
 test('without a connection, loaded data stay without an error', async () => {
   const { page, fail, shows } = await openScreen();
   await page.evaluate(() => void probe.operation.reload());

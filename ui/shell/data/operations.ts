@@ -7,7 +7,6 @@ import {
   useRef,
   useState,
 } from 'react';
-import { today } from '../../../common/day.ts';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
@@ -35,9 +34,7 @@ interface OperationOptions<T> {
   pollMs?: number;
   /** Polls only while the window has the focus, and when it gets it. */
   pollInFocus?: boolean;
-  /** For data about today: reloads when the window gets the focus on a later day. */
-  daily?: boolean;
-  /** Not reloaded after a refused action, nor when the connection is back. */
+  /** Not reloaded after a refused action, when the connection is back, nor in a window that was left open. */
   loadedOnce?: boolean;
   /** For data that the whole window uses, such as permissions: also reloads with every page that is opened. */
   ofWindow?: boolean;
@@ -107,7 +104,6 @@ export function useOperation<T>(
     perLanguage,
     pollMs,
     pollInFocus,
-    daily,
     loadedOnce,
     ofWindow,
   }: OperationOptions<T> = {},
@@ -165,7 +161,6 @@ export function useOperation<T>(
     };
   }, [question]);
   usePolling(poll, pollMs, pollInFocus);
-  useDaily(poll, outcome.answer, daily);
   useRefreshOnceOutdated(poll, { loadedOnce, ofWindow });
   const shown = toShow(outcome, question, keepPrevious);
 
@@ -190,22 +185,6 @@ export function useOperation<T>(
   );
 
   return { ...shown, reload, setData };
-}
-
-function useDaily(refresh: () => void, answer: object | undefined, isDaily = false) {
-  const answeredOn = useRef('');
-  useEffect(() => {
-    if (answer) answeredOn.current = today();
-  }, [answer]);
-  const onFocus = useEffectEvent(() => {
-    if (answeredOn.current && answeredOn.current !== today()) refresh();
-  });
-  useEffect(() => {
-    if (!isDaily) return;
-    const listener = () => onFocus();
-    window.addEventListener('focus', listener);
-    return () => window.removeEventListener('focus', listener);
-  }, [isDaily]);
 }
 
 function usePolling(poll: () => void, everyMs?: number, inFocus = false) {

@@ -1,4 +1,6 @@
 import { useEffect } from 'react';
+import { now } from '../../../common/clock.ts';
+import { localDay } from '../../../common/day.ts';
 import { isLostConnection, Refusal } from './errors.ts';
 import { whenAnsweredAgain } from './line.ts';
 
@@ -9,12 +11,12 @@ const shown = new Set<Refresh>();
 const ofWindow = new Set<Refresh>();
 
 /**
- * Reloads when the host refuses an action and when the connection is back. With `ofWindow`, also whenever a page is
- * opened.
+ * Reloads when the host refuses an action, when the connection is back, and when the window was left open. With
+ * `ofWindow`, also whenever a page is opened.
  */
 export function useRefreshOnceOutdated(
   refresh: Refresh,
-  { loadedOnce = false, ofWindow: isOfWindow = false },
+  { loadedOnce = false, ofWindow: isOfWindow = false } = {},
 ) {
   useEffect(() => {
     if (loadedOnce) return;
@@ -31,7 +33,10 @@ export function refreshAfter(failure: object) {
   if (!(failure instanceof Refusal || isLostConnection(failure))) refreshShown();
 }
 
+let refreshedAt = now();
+
 export function refreshShown() {
+  refreshedAt = now();
   for (const refresh of shown) refresh();
 }
 
@@ -41,3 +46,19 @@ export function refreshWindow() {
 }
 
 whenAnsweredAgain(refreshShown);
+
+const HOUR_MS = 3_600_000;
+const PAUSE_MS = 30_000;
+
+let touchedAt = now();
+for (const touch of ['pointermove', 'pointerdown', 'touchmove', 'wheel', 'keydown'])
+  addEventListener(touch, () => (touchedAt = now()), { capture: true, passive: true });
+
+/** Many windows are never closed. Nothing changes under a hand, which would press something else. */
+function refreshInPause() {
+  const time = now();
+  const isOld = +time - +refreshedAt >= HOUR_MS || localDay(time) !== localDay(refreshedAt);
+  if (isOld && +time - +touchedAt >= PAUSE_MS) refreshShown();
+}
+
+setInterval(refreshInPause, 1000);
