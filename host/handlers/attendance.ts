@@ -7,7 +7,7 @@ import {
   inArray,
   isNotNull,
   isNull,
-  min,
+  lte,
   or,
   type SQL,
   sql,
@@ -19,7 +19,7 @@ import type { AttendanceSession } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { type CheckinInput, findAttendee, insertCheckin, openOnly } from '../lib/attendance/checkin.ts';
 import { attendanceDoorTokenRemote, sessionCodeRemote } from '../lib/control/client.ts';
-import { lockGroups, seatedIn } from '../lib/enrolment/seats.ts';
+import { lockGroups } from '../lib/enrolment/seats.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -123,19 +123,28 @@ export const attendanceOperations = {
     return { ok: true };
   },
 
-  /** With `sessionId`, includes students who are checked in there without a seat: guests, and those who have left. */
+  /**
+   * With `sessionId`, includes students who are checked in there without a seat: guests, and those who have left.
+   * `wasSeated`: on the day of the session, if only by an enrolment that has ended.
+   */
   async rosterFor(ctx: SessionContext, asked?: string | Roll | null) {
     const { groupId, sessionId = null } = asked instanceof Object ? asked : { groupId: asked };
     if (!groupId) return [];
     const db = getDb();
+    const { studentId, startDate, endDate, status } = subscriptions;
+    const isActive = eq(status, 'active');
+    // In UTC, as the days of enrolments are.
+    const day = sql`(${db
+      .select({ day: sql`(${sessions.startedAt} at time zone 'UTC')::date` })
+      .from(sessions)
+      .where(and(ofTenant(ctx, sessions), eq(sessions.id, sql`${sessionId}`)))})`;
+    const covers = and(lte(startDate, day), or(isActive, gte(endDate, day)));
     const seats = db
-      .select({
-        studentId: subscriptions.studentId,
-        since: min(subscriptions.startDate).as('since'),
-      })
+      .select({ studentId, wasSeated: sql<boolean>`coalesce(bool_or(${covers}), true)`.as('was_seated') })
       .from(subscriptions)
-      .where(seatedIn(ctx, groupId))
-      .groupBy(subscriptions.studentId)
+      .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.groupId, groupId)))
+      .groupBy(studentId)
+      .having(sql`bool_or(${isActive})`)
       .as('seats');
     const present = db
       .select({ id: checkins.studentId })
@@ -149,7 +158,7 @@ export const attendanceOperations = {
         phone,
         parentPhone,
         isSeated: sql<boolean>`${seats.studentId} is not null`,
-        seatedSince: seats.since,
+        wasSeated: seats.wasSeated,
       })
       .from(students)
       .leftJoin(seats, eq(seats.studentId, id))

@@ -226,11 +226,16 @@ test('an old roll keeps who was there, and calls nobody absent who joined the gr
   await query('update subscriptions set status = $1 where student_id = $2', ['cancelled', studentIds[0]]);
   const { id: studentId } = await make.student({ fullName: 'تقى' });
   await make.enrolment({ groupId, studentId, startDate: '2999-01-01' });
+  // He was moved to another group, and back.
+  const { id: movedId } = await make.student({ fullName: 'كريم' });
+  await make.enrolment({ groupId, studentId: movedId, status: 'cancelled', endDate: '2999-01-01' });
+  await make.enrolment({ groupId, studentId: movedId, startDate: '2999-01-01' });
 
   await open('/attendance');
   await select('لغات');
   await row('تقى').getByText('انضم بعدها').waitFor();
-  await page.getByText('50% نسبة الحضور').waitFor();
+  await row('كريم').getByText('غائب').waitFor();
+  await page.getByText('33% نسبة الحضور').waitFor();
   await row('ملك').getByRole('button', { name: 'غائب' }).click();
   await row('ملك').getByRole('button', { name: 'غائب', pressed: true }).waitFor(); // can be undone there
   await row('زياد').getByText('غائب').waitFor();

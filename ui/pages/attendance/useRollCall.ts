@@ -1,4 +1,3 @@
-import { toDay } from '../../../common/day.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { RosterEntry, SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { api } from '../../shell/data/api.ts';
@@ -59,11 +58,8 @@ export function useRollCall(session: SessionWithGroup | undefined) {
   const roster = (checkins.data ? (listed.data ?? []) : []) // without the check-ins, everybody would be absent
     .filter(student => student.isSeated || present.has(student.id))
     .map((student): Attendee => {
-      const hasJoined = !student.seatedSince || !session || student.seatedSince <= toDay(+session.startedAt);
-      return {
-        ...student,
-        standing: present.has(student.id) ? 'present' : hasJoined ? 'absent' : 'joined_later',
-      };
+      const missed = student.wasSeated ? 'absent' : 'joined_later';
+      return { ...student, standing: present.has(student.id) ? 'present' : missed };
     });
 
   return {
