@@ -1,4 +1,5 @@
 import { Lock, LockOpen, MonitorSmartphone } from 'lucide-react';
+import { localDay, today } from '../../../common/day.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -6,7 +7,7 @@ import { openInBrowser } from '../../shell/data/browser.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { doorDisplayUrl } from '../../shell/display/links.ts';
-import { Button, Card, Ltr } from '../../shell/kit/index.ts';
+import { Banner, Button, Card, Ltr } from '../../shell/kit/index.ts';
 
 interface SelectedSessionProps {
   session: SessionWithGroup;
@@ -62,6 +63,11 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
             {t('attendance.selected.close_btn')}
           </Button>
         </div>
+        {isOpen && localDay(startedAt) < today() && (
+          <div className="basis-full">
+            <Banner tone="warning">{t('attendance.selected.earlier_day')}</Banner>
+          </div>
+        )}
       </div>
     </Card>
   );

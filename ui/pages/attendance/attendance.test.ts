@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { DAY_MS } from '../../../common/day.ts';
 import { schema } from '../../../db/client.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
@@ -241,6 +242,21 @@ test('an old roll keeps who was there, and calls nobody absent who joined the gr
   await row('زياد').getByText('غائب').waitFor();
   await row('تقى').getByRole('button', { name: 'حاضر' }).click();
   await row('تقى').getByText('حاضر').first().waitFor();
+});
+
+test('a roll that was left open says so on the next day, and still takes who was forgotten', async () => {
+  const { groupId } = await groupOf('أدب', ['لمى']);
+  await api.attendance.createSession({ groupId, method: 'manual' });
+  await open('/attendance');
+  await select('أدب');
+  await row('لمى').waitFor();
+  const warning = page.getByText('الجلسة دي بدأت في يوم سابق. ابدأ واحدة جديدة للنهارده.');
+  expect(await warning.count()).toBe(0);
+  onTestFinished(() => ground.setClock(null));
+  await ground.setClock(new Date(Date.now() + DAY_MS));
+  await warning.waitFor();
+  await row('لمى').getByRole('button', { name: 'حاضر' }).click();
+  await page.getByText('100% نسبة الحضور').waitFor();
 });
 
 test('the code is renewed when it expires, and said to be dead while the service is down', async () => {
