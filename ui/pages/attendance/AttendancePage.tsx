@@ -122,6 +122,7 @@ export default function AttendancePage() {
               session={selected}
               teacher={teacherOf(selected)}
               slug={slug}
+              isWaiting={rollCall.isWaiting}
               onChanged={reload}
             />
             <div className="grid grid-cols-1 items-start gap-4 @2xl:grid-cols-[minmax(0,6fr)_minmax(0,5fr)]">

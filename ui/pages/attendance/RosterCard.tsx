@@ -25,7 +25,7 @@ interface RosterCardProps {
 
 export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
   const t = useVerticalT();
-  const { roster, loading, error, markPresent, markAbsent } = rollCall;
+  const { roster, loading, error, markPresent, markAbsent, isWaiting } = rollCall;
   const list = useList(roster, {
     searchIn: ({ fullName, phone, parentPhone }) => [fullName, phone, parentPhone].join(' '),
     sort: byName,
@@ -49,9 +49,13 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
           </span>
         </p>
         {/* Less striking while the session is open, when most students are still absent. */}
-        <StatusBadge variant={STANDING_TONES[standing]} className={isOpen ? 'dotted' : undefined}>
-          {t(`attendance.roster.${standing}`)}
-        </StatusBadge>
+        {isBusy && isWaiting ? (
+          <StatusBadge variant="warning">{t('attendance.roster.not_stored')}</StatusBadge>
+        ) : (
+          <StatusBadge variant={STANDING_TONES[standing]} className={isOpen ? 'dotted' : undefined}>
+            {t(`attendance.roster.${standing}`)}
+          </StatusBadge>
+        )}
         {/* Not one button that switches: it would mark a student absent who checks in by phone just then. */}
         {isOpen && (
           <div className="flex gap-1">

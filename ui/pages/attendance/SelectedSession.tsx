@@ -13,10 +13,12 @@ interface SelectedSessionProps {
   session: SessionWithGroup;
   teacher?: string;
   slug?: string | null;
+  /** Marks wait for the connection. A closed session would refuse them. */
+  isWaiting: boolean;
   onChanged: () => void;
 }
 
-export function SelectedSession({ session, teacher, slug, onChanged }: SelectedSessionProps) {
+export function SelectedSession({ session, teacher, slug, isWaiting, onChanged }: SelectedSessionProps) {
   const t = useVerticalT();
   const { id, group, method, rotationSeconds, startedAt } = session;
   const isOpen = session.status === 'open';
@@ -59,7 +61,12 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
           <Button icon={LockOpen} disabled={isOpen} busy={!isOpen && toggle.busy} onClick={() => toggle()}>
             {t('attendance.selected.reopen_btn')}
           </Button>
-          <Button icon={Lock} disabled={!isOpen} busy={isOpen && toggle.busy} onClick={() => toggle()}>
+          <Button
+            icon={Lock}
+            disabled={!isOpen || isWaiting}
+            busy={isOpen && toggle.busy}
+            onClick={() => toggle()}
+          >
             {t('attendance.selected.close_btn')}
           </Button>
         </div>

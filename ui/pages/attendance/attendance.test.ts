@@ -259,6 +259,40 @@ test('a roll that was left open says so on the next day, and still takes who was
   await page.getByText('100% نسبة الحضور').waitFor();
 });
 
+test('marks that the connection lost are stored once it is back, also if the page was left', async () => {
+  const names = ['آدم', 'تالا', 'جودي'];
+  const { groupId, studentIds } = await groupOf('نحو', names);
+  const { id } = await api.attendance.createSession({ groupId, method: 'manual' });
+  const present = async () =>
+    (await api.attendance.listCheckins(id)).map(({ studentId }) => studentId).sort();
+  const mark = (name: string) => row(name).getByRole('button', { name: 'حاضر' }).click();
+  await open('/attendance');
+  await select('نحو');
+  await row('آدم').waitFor();
+
+  ground.database.cut();
+  for (const name of names.slice(0, 2)) {
+    await mark(name);
+    await row(name).getByText('لسه ما اتحفظش').waitFor();
+  }
+  // Closed, the session would refuse them.
+  expect(await page.getByRole('main').getByRole('button', { name: 'إغلاق' }).isDisabled()).toBe(true);
+  await page.getByRole('link', { name: 'المواد', exact: true }).click();
+  await page.getByRole('heading', { name: 'المواد' }).waitFor();
+  ground.database.resume();
+  await expect.poll(present).toEqual(studentIds.slice(0, 2).sort());
+
+  await page.getByRole('link', { name: 'الحضور', exact: true }).click();
+  await select('نحو');
+  await row('جودي').waitFor();
+  ground.database.cut();
+  await mark('جودي');
+  await row('جودي').getByText('لسه ما اتحفظش').waitFor();
+  await query(`update attendance_sessions set status = 'closed'`); // at another desk
+  ground.database.resume();
+  await page.getByText('تسجيل جودي ما اتحفظش').waitFor();
+});
+
 test('the code is renewed when it expires, and said to be dead while the service is down', async () => {
   const { groupId } = await groupOf('تاريخ', []);
   await api.attendance.createSession({ groupId, method: 'code', rotationSeconds: 300 });

@@ -32,6 +32,14 @@ export const useSilence = () => useSyncExternalStore(listen, () => silentSince);
 
 export const whenAnsweredAgain = (callback: () => void) => listen(() => silentSince || callback());
 
+export const answeredAgain = () =>
+  new Promise<void>(resolve => {
+    const stop = whenAnsweredAgain(() => {
+      stop();
+      resolve();
+    });
+  });
+
 /** The database or the host gave no answer. False for outside services, which can fail alone. */
 export const isUnanswered = ({ code }: Partial<CallFailure>) =>
   code === 'CONNECTION_LOST' || code === 'OUTCOME_UNKNOWN';
