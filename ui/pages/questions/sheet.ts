@@ -60,13 +60,11 @@ const ANSWER = new RegExp(
  * which also marks what is true.
  */
 const ONE_STAR = /^\*(?!\*).*[^*]$|^[^*](.*[^*])?\*$/;
-const COLON = `${DECORATION}:${DECORATION}$`;
-/** "**Explanation:**" on a line of its own. */
-const EXPLANATION = new RegExp(
-  `^${DECORATION}(?:explanation|reason|التعليل|الشرح|التفسير|السبب|التوضيح)${COLON}`,
-  'iu',
-);
-const OPTIONS = new RegExp(`^${DECORATION}(?:options|choices|الخيارات|الاختيارات)${COLON}`, 'iu');
+/** "**Options:**" on a line of its own. */
+const headingOf = (words: string) =>
+  new RegExp(`^${DECORATION}(?:${words})${DECORATION}:${DECORATION}$`, 'iu');
+const OPTIONS = headingOf('options|choices|الخيارات|الاختيارات');
+const EXPLANATION = headingOf('explanation|reason|التعليل|الشرح|التفسير|السبب|التوضيح');
 const MARKS = /^marks?\s*:\s*(\d+)$/i;
 const NUMBER = /^\(?\p{Nd}+\s*[).–-](?!\p{Nd})/u;
 
@@ -103,9 +101,7 @@ export type SheetBlock = ReturnType<typeof parseBulkMcq>['blocks'][number];
  * option is right, the first one is, and `isMarked` is false.
  */
 export function parseBulkMcq(sheet: string) {
-  const paragraphs = withoutUnseen(sheet)
-    .split(/\n\s*\n/)
-    .map(text => readParagraph(text).filter(line => !OPTIONS.test(line.text)));
+  const paragraphs = readParagraphs(sheet);
   const keys = optionsOf(paragraphs.flat()).map(({ key }) => key);
   const isLettered = new Set(keys).size > 1; // "د. زويل" is a name, not an option
   const optionsAndAnswers = paragraphs.flat().filter(line => isOption(line) || isAnswer(line));
@@ -124,6 +120,20 @@ export function parseBulkMcq(sheet: string) {
     skipped: blocks.length - questions.length,
     unmarked: blocks.filter(({ isMarked }) => isMarked === false).length,
   };
+}
+
+/** Leaves out "Options:". What "Explanation:" says about each option isn't one itself. */
+function readParagraphs(sheet: string) {
+  let heading = '';
+  return withoutUnseen(sheet)
+    .split(/\n\s*\n/)
+    .map(text =>
+      readParagraph(text).flatMap((line): Line | [] => {
+        if (!line.option) heading = line.text;
+        else if (EXPLANATION.test(heading)) return { text: line.text, remark: {} };
+        return OPTIONS.test(line.text) ? [] : line;
+      }),
+    );
 }
 
 function readParagraph(text: string) {
@@ -203,16 +213,12 @@ const optionsOf = (lines: Line[]) => lines.flatMap(({ option }) => option ?? [])
 const isAnswer = ({ remark }: Line) => remark?.answer !== undefined;
 const hasAnswer = (lines: Line[]) => lines.some(isAnswer);
 
-/** Whether the lines explain the options above, one by one. */
-const areExplaining = ([heading, below]: Line[]) =>
-  EXPLANATION.test(heading?.text ?? '') && below?.option !== undefined;
-
 const unstarred = (text: string) => text.replace(STARS, '');
 const isStarred = (text: string) => unstarred(text) !== text;
 
 function addLettered(blocks: Block[], paragraph: Line[], areAnswersAbove: boolean) {
   const above = questionAbove(blocks);
-  const isUnanswered = !areAnswersAbove && above && !answerAbove(blocks, above);
+  const isUnanswered = !areAnswersAbove && above && !writtenAnswer(above);
   // Copied from a web page, an answer can stand below an empty line, and the next question right below it.
   const next = paragraph.findIndex(({ remark }) => !remark);
   const isOfAbove =
@@ -221,10 +227,7 @@ function addLettered(blocks: Block[], paragraph: Line[], areAnswersAbove: boolea
   addText(blocks, paragraph.slice(0, start));
   for (const [i, part] of cutIntoQuestions(paragraph.slice(start), areAnswersAbove).entries()) {
     const end = part.findLastIndex(isOption) + 1;
-    if (end === 0 || areExplaining(part)) {
-      addText(blocks, part);
-      continue;
-    }
+    if (end === 0) return addText(blocks, part);
     const question = readQuestion(part.filter((line, at) => at < end || line.remark));
     const last = blocks.at(-1);
     if (last && (i > 0 ? isTranslation(question, last) : goesOn(question, last))) {
@@ -241,10 +244,6 @@ function addLettered(blocks: Block[], paragraph: Line[], areAnswersAbove: boolea
 const questionAbove = (blocks: Block[]) =>
   blocks.findLast(({ lines, options }) => options.length > 0 || lines.some(isNumbered));
 
-/** Directly below a question, a written answer counts more than a star, which may belong to the text: "c) *x". */
-const answerAbove = (blocks: Block[], question: Block) =>
-  question === blocks.at(-1) ? writtenAnswer(question) : answerOf(question);
-
 /**
  * Adds lines without options. Their answer belongs to the question above, unless that has another one or three lines of
  * text may be a question and its options. Marks do if there is no text.
@@ -252,7 +251,8 @@ const answerAbove = (blocks: Block[], question: Block) =>
 function addText(blocks: Block[], lines: Line[]) {
   const asked = textsOf(lines.filter(isPlain));
   const question = lines.some(isNumbered) || asked.length > 2 ? undefined : questionAbove(blocks);
-  const known = question && (asked.length > 0 ? answerOf(question) : answerAbove(blocks, question));
+  // Without text, a written answer counts more than a star, which can be part of an option: "c) *x".
+  const known = question && (asked.length > 0 ? answerOf(question) : writtenAnswer(question));
   const isOfQuestion = ({ remark }: Line) =>
     question && remark && (remark.answer ? !known || remark.answer === known : asked.length === 0);
   question?.lines.push(...lines.filter(isOfQuestion));
@@ -270,8 +270,7 @@ function cutIntoQuestions(lines: Line[], areAnswersAbove: boolean) {
   for (const [i, line] of lines.entries()) {
     const isBelowOptions = end > (starts.at(-1) ?? 0);
     const goOn = (lines.slice(i).find(isOption)?.option?.key ?? 'a') !== 'a';
-    const isNext = !goOn && (isNumbered(line) || (line.option && i > end));
-    if (isBelowOptions && (isNext || areExplaining(lines.slice(i)))) {
+    if (isBelowOptions && !goOn && (isNumbered(line) || (line.option && i > end))) {
       const directly = end + lines.slice(end, i).findLastIndex(({ remark }) => remark) + 1;
       starts.push(areAnswersAbove ? end : line.option ? directly : i);
     }
@@ -340,7 +339,7 @@ function addUnlettered(blocks: Block[], part: Line[]) {
   const lines = part.map(({ text, remark }) => ({ text, remark }));
   const [asked, ...below] = textsOf(lines.filter(isPlain));
   const areOptions = below.length > 1 && !below.some(text => text.includes('\t') || NUMBER.test(text));
-  if (!asked || !areOptions) return addText(blocks, lines);
+  if (!asked || EXPLANATION.test(asked) || !areOptions) return addText(blocks, lines);
   const options = Array.from('abcdefghij', (key, i) => {
     const text = below[i] ?? '';
     return { at: 0, key, sign: '', text, isArabic: isArabic(text) };
@@ -354,7 +353,6 @@ const answerOf = (block: Block) => writtenAnswer(block) ?? rightOf(block.options
 
 function toQuestion(block: Block) {
   const { lines, asked, options: written } = block;
-  if (asked.length === 1 && EXPLANATION.test(asked.join())) return;
   if (!written.every(({ text }) => unstarred(text)) || hasLostOption(written)) return;
   const options = Array.from(
     Map.groupBy(written, ({ key }) => key),
