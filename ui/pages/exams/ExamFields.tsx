@@ -121,7 +121,12 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
           <DateTimeInput {...bind('openAt')} defaultTime="09:00" />
         </Field>
         <Field label={t('exams.form.close_at')}>
-          <DateTimeInput {...bind('closeAt')} start={values.openAt} defaultTime="21:00" />
+          <DateTimeInput
+            {...bind('closeAt')}
+            start={values.openAt}
+            isExtended={exam?.status === 'published'}
+            defaultTime="21:00"
+          />
         </Field>
       </FieldRow>
     </>

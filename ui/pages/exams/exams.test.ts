@@ -235,6 +235,23 @@ test('an exam is not published over a date that means nothing, wherever it was t
   await expect.poll(async () => (await api.exams.get(exam.id))?.openAt.toISOString()).toMatch(/^2026-03-02/);
 });
 
+test('an exam can end in the morning, and once it is published, it is extended', async () => {
+  const exam = await newExam({ openAt: '2099-03-09T06:00Z', closeAt: '2099-03-09T18:00Z' });
+  await api.exams.addQuestion(exam.id, { questionType: 'essay', questionText: 'Why?' });
+  await open(`/exams/${exam.id}`);
+  const closes = page.getByLabel('الساعة').last();
+  async function retype(time: string) {
+    await closes.fill(time);
+    await closes.press('Tab');
+    return closes.inputValue();
+  }
+  expect(await retype('11:30')).toBe('11:30');
+  expect(await retype('21:00')).toBe('21:00');
+  await button('انشر').click();
+  await button('اقفل الامتحان').waitFor();
+  expect(await retype('9:30')).toBe('21:30');
+});
+
 test('an essay is graded within its marks, exported with what came since, and cleared for a retake', async () => {
   await ground.database.query(`update tenants set vertical = 'academic'`);
   const exam = await newExam();

@@ -12,10 +12,10 @@ interface TimeInputProps
     InputProps,
     'ref' | 'value' | 'onChange' | 'id' | 'disabled' | 'size' | 'className' | 'aria-label'
   > {
-  /** If a lesson ends then: when it begins. */
+  /** If this is the end of something: the time at which it begins. */
   start?: string;
-  /** If something closes then that can be open for days: from when it is open on that day. */
-  opens?: string;
+  /** If this is the end of something that is extended. */
+  isExtended?: boolean;
   /** Called instead of `onChange` when the user switches between morning and evening, since the end changes too. */
   onOtherHalf?: (value: string) => void;
 }
@@ -26,7 +26,7 @@ export function TimeInput({
   value,
   onChange,
   start,
-  opens,
+  isExtended,
   onOtherHalf = onChange,
   ...rest
 }: TimeInputProps) {
@@ -36,7 +36,7 @@ export function TimeInput({
     value,
     onChange,
     show: time => time.slice(0, 5),
-    read: (text, over) => readTime(text, { over, start, opens }),
+    read: (text, over) => readTime(text, { over, start, isExtended }),
   });
   /** The typed time can be in the morning or in the evening. */
   const [isAmbiguous, setAmbiguous] = useState(false);
@@ -103,6 +103,8 @@ interface DateTimeInputProps {
   defaultTime?: string;
   /** If this is the end of something: when it begins. */
   start?: string;
+  /** If that is extended. On a later day than `start`, the end is always taken as such. */
+  isExtended?: boolean;
   disabled?: boolean;
   'aria-invalid'?: true;
 }
@@ -113,6 +115,7 @@ export function DateTimeInput({
   onChange,
   defaultTime = '00:00',
   start = '',
+  isExtended,
   disabled,
   ...rest
 }: DateTimeInputProps) {
@@ -141,7 +144,8 @@ export function DateTimeInput({
         id={undefined} // the field's label belongs to the day
         aria-label={t('common.time')}
         value={time}
-        opens={startDay && day > startDay ? '00:00' : startTime}
+        start={day === startDay ? startTime : undefined}
+        isExtended={isExtended || day > (startDay || day)}
         onChange={newTime => change(day, newTime)}
         disabled={disabled}
       />

@@ -81,13 +81,13 @@ test.each([
   ['8', { start: '07:00', over: '20:00' }, '08:00'],
   ['7', { start: '20:00', over: '21:00' }, '19:00'], // the start is about to change
   ['11:30', { start: '10:00', over: '20:00' }, '11:30'], // the lesson has just been moved to the morning
-  ['9:30', { opens: '09:00', over: '21:00' }, '21:30'],
-  ['9:30 am', { opens: '09:00', over: '21:00' }, '09:30'],
-  ['10', { opens: '09:00', over: '11:00' }, '10:00'],
-  ['10', { opens: '09:00' }, '10:00'],
-  ['9', { opens: '17:00', over: '11:00' }, '21:00'],
-  ['11:59', { opens: '00:00', over: '21:00' }, '23:59'],
-  ['5', { opens: '00:00', over: '09:00' }, '17:00'],
+  ['9:30', { isExtended: true, start: '09:00', over: '21:00' }, '21:30'],
+  ['9:30 am', { isExtended: true, start: '09:00', over: '21:00' }, '09:30'],
+  ['10', { isExtended: true, start: '09:00', over: '11:00' }, '10:00'],
+  ['10', { isExtended: true, start: '09:00' }, '10:00'],
+  ['9', { isExtended: true, start: '17:00', over: '11:00' }, '21:00'],
+  ['11:59', { isExtended: true, over: '21:00' }, '23:59'],
+  ['5', { isExtended: true, over: '09:00' }, '17:00'],
 ])('%s is most likely meant for %j as %s', (text, around, time) =>
   expect(parseTime(text, around)).toBe(time),
 );
@@ -109,7 +109,7 @@ test('a time that is typed as it is shown stays, and no lesson is moved by half 
     const start = draw(7, 21);
     const end = draw(Number(start.slice(0, 2)) + 1, 22);
     expect(parseTime(end, { start, over: end }), `${start}–${end}`).toBe(end);
-    expect(parseTime(end, { opens: start, over: end }), `${start}–${end}`).toBe(end);
+    expect(parseTime(end, { start, isExtended: true, over: end }), `${start}–${end}`).toBe(end);
 
     // A lesson is mostly moved by less than five hours. From 7 to 9, both halves of the day are usual.
     const near = draw(7, 22);

@@ -123,21 +123,21 @@ export const isAtNight = (time: string) => time >= '01:00' && time < '07:00';
 interface AroundTime {
   /** The value before the user typed. */
   over?: string;
-  /** If a lesson ends then: when it begins. */
+  /** If this is the end of something: the time at which it begins. */
   start?: string;
-  /** If something closes then that can be open for days, such as an exam: from when it is open on that day. */
-  opens?: string;
+  /** If this is the end of something that is extended, such as an open exam. */
+  isExtended?: boolean;
 }
 
 /**
- * If a text can mean two times, returns the likelier one. A lesson ends at the first of them after its start, since the
- * old end may belong to another half of the day. An exam is mostly extended, so its end is near the old one. Other times
- * are between 9:00 and 20:59, but those from 7:00 to 9:59 are near the old value if there is one.
+ * If a text can mean two times, returns the likelier one. An end is the first of them after its start, or the one near
+ * the old end if that is extended. Other times are between 9:00 and 20:59, but those from 7:00 to 9:59 are near the old
+ * value if there is one.
  */
-export function parseTime(text: string, { over = '', start, opens }: AroundTime = {}) {
+export function parseTime(text: string, { over = '', start = '', isExtended }: AroundTime = {}) {
   const [early, late] = timesIn(text);
   if (!early || !late) return early ?? null;
-  if (opens) return early > opens && !isAtNight(early) && !isNearer(late, early, over) ? early : late;
+  if (isExtended) return early > start && !isAtNight(early) && !isNearer(late, early, over) ? early : late;
   const following = start && [early, late].find(time => time > start);
   if (following) return following;
   const isLate = over && early >= '07:00' && early < '10:00' ? !isNearer(early, late, over) : early < '09:00';
