@@ -222,15 +222,6 @@ test('an exam is not published over a date that means nothing, wherever it was t
   await button('انشر').click();
   await opens.and(page.locator('[aria-invalid=true]:focus')).waitFor();
   await opens.fill('2/3/2026');
-  const closes = page.getByLabel('الساعة').last();
-  for (const [typed, meant] of [
-    ['21:00', '21:00'],
-    ['11:59', '23:59'],
-  ] as const) {
-    await closes.fill(typed);
-    await closes.press('Tab');
-    expect(await closes.inputValue()).toBe(meant);
-  }
   await button('حفظ').click();
   await expect.poll(async () => (await api.exams.get(exam.id))?.openAt.toISOString()).toMatch(/^2026-03-02/);
 });

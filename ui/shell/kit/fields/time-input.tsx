@@ -103,7 +103,6 @@ interface DateTimeInputProps {
   defaultTime?: string;
   /** If this is the end of something: when it begins. */
   start?: string;
-  /** If that is extended. On a later day than `start`, the end is always taken as such. */
   isExtended?: boolean;
   disabled?: boolean;
   'aria-invalid'?: true;
@@ -145,7 +144,7 @@ export function DateTimeInput({
         aria-label={t('common.time')}
         value={time}
         start={day === startDay ? startTime : undefined}
-        isExtended={isExtended || day > (startDay || day)}
+        isExtended={isExtended}
         onChange={newTime => change(day, newTime)}
         disabled={disabled}
       />
