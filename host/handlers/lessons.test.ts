@@ -110,30 +110,23 @@ test('a change that is undone while families are being told reaches no further o
   expect(new Set(heard)).toEqual(new Set(told));
 });
 
-test('after an undo, families that no message had reached are named, if the change was made with messages', async () => {
+test('after each undo, families that no message had reached are named, with the phone that they have', async () => {
   const lesson = await aComingLesson();
-  const { id: studentId } = await make.student({ email: 'refused@family.test', parentPhone: null });
+  const { id: studentId } = await make.student({
+    email: 'refused@family.test',
+    parentPhone: null,
+    phone: '01001234567',
+  });
   await make.enrolment({ groupId: lesson.groupId, studentId });
   ground.mail.refuse('refused@family.test');
-  const cancelAndUndo = async (notify: boolean) => {
+  expect((await lessons.listMisled(lesson)).misled).toEqual([]);
+  for (const notify of [false, true]) {
     const { override } = await lessons.cancel({ ...lesson, notify });
     await lessons.revertOverride(override.id);
-    return (await lessons.listMisled(lesson)).misled.map(({ told }) => told);
-  };
-  expect(await cancelAndUndo(false)).toEqual([]);
-  expect(await cancelAndUndo(true)).toEqual(['perhaps']);
-});
-
-test('families that no message can reach are named after each undo, with the phone that they have', async () => {
-  const lesson = await aComingLesson();
-  const { id: studentId } = await make.student({ email: null, parentPhone: null, phone: '01001234567' });
-  await make.enrolment({ groupId: lesson.groupId, studentId });
-  expect((await lessons.listMisled(lesson)).misled).toEqual([]);
-  const { override } = await lessons.cancel(lesson);
-  await lessons.revertOverride(override.id);
-  expect((await lessons.listMisled(lesson)).misled).toMatchObject([
-    { phone: '01001234567', told: 'perhaps' },
-  ]);
+    expect((await lessons.listMisled(lesson)).misled).toMatchObject([
+      { phone: '01001234567', told: 'perhaps' },
+    ]);
+  }
 });
 
 test('every desk sees which families expect something else, even if messages failed', async () => {

@@ -76,7 +76,6 @@ test('families that expect something else than the calendar shows are always nam
   const { id: groupId } = await make.group(schedule('14:00'));
   const lesson = { groupId, originalDate: DAY };
   let wasChanged = false;
-  let wasNoticed = false;
 
   async function enrol() {
     const place = families.length;
@@ -141,7 +140,6 @@ test('families that expect something else than the calendar shows are always nam
     if (occurrence.status !== 'scheduled') return api.lessons.revertOverride(occurrence.override?.id ?? '');
     const slot = { ...scheduledSlot(occurrence), notify };
     wasChanged = true;
-    wasNoticed ||= notify && families.some(({ isEnrolled, addresses }) => isEnrolled && addresses.length);
     if (random.chance(0.5)) return api.lessons.cancel(slot);
     const newDate = addDays(DAY, random.int(0, 5));
     const newStartTime = random.pick(['09:00', '20:00']);
@@ -210,14 +208,12 @@ test('families that expect something else than the calendar shows are always nam
     const story = done.slice(-6).join('\n');
 
     const present = families.filter(({ isEnrolled }) => isEnrolled);
-    const mayBeCalled =
-      wasChanged && !inForce.length && (wasNoticed || !present.some(({ addresses }) => addresses.length));
     const known = present.filter(({ mayBeUnanswered }) => !mayBeUnanswered);
     const expected = known.map(family => {
       const told = toldTo(family);
       if (told) return told === truth ? undefined : told;
       if (scheduled !== truth) return 'nothing';
-      return mayBeCalled && truth !== 'off' ? 'perhaps' : undefined;
+      return wasChanged && !inForce.length && truth !== 'off' ? 'perhaps' : undefined;
     });
     const { misled } = await api.lessons.listMisled(lesson);
     const toldBy = new Map(misled.map(({ studentId, told }) => [studentId, wordOf(told)]));

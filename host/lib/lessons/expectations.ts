@@ -4,7 +4,7 @@ import { occurrencesDue } from '../../../common/occurrences.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { loadEnrolledRecipients } from '../notifications/audience.ts';
-import { addressesOf, findReachable } from '../notifications/reached.ts';
+import { addressesOf } from '../notifications/reached.ts';
 import { type CheckedSlot, loadGroupForOverride } from './slot.ts';
 
 /*
@@ -37,14 +37,11 @@ export interface Misled {
 
 /** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
-  const { actual, families, messages, wasUndone } = await loadExpectations(db, lesson);
-  /** Staff may have called about the change that was undone: its messages went out, or none can reach the group. */
-  const mayHaveCalled =
-    wasUndone && (messages.length > 0 || !(await findReachable(db, lesson.tenantId, families)).length);
+  const { actual, families, wasUndone } = await loadExpectations(db, lesson);
   const misled = families.flatMap(({ studentId, name, phone, ownPhone, toldBy, expected }): Misled[] => {
     const isOver = ![expected, actual].some(slot => slot && slot.date >= today());
     const isRight = expected?.date === actual?.date && expected?.time === actual?.time;
-    if (isOver || (isRight && (toldBy || !mayHaveCalled))) return [];
+    if (isOver || (isRight && (toldBy || !wasUndone))) return [];
     const told = toldBy ? (expected ?? 'cancelled') : isRight ? 'perhaps' : 'nothing';
     return [{ studentId, name, phone: phone || ownPhone, told }];
   });
@@ -91,7 +88,7 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
   });
   const inForce = changes.filter(({ supersedesId }) => !supersedesId);
   const wasUndone = changes.length > 0 && inForce.length === 0;
-  return { group, families, messages, wasUndone, actual: slotBy(inForce) };
+  return { group, families, wasUndone, actual: slotBy(inForce) };
 }
 
 const newSlotOf = ({ newDate, newStartTime }: Override): Slot | undefined =>
