@@ -5,7 +5,7 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog } from './NoticeDialog.tsx';
-import { useTellOutcome } from './outcome.tsx';
+import { useTellOutcome } from './outcome.ts';
 
 export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const wantsNotice = ({ notify }: typeof NOTICE_DEFAULTS) => notify ?? occurrence.originalDate >= today();

@@ -6,11 +6,11 @@ import { api } from '../../shell/data/api.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Banner, Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
+import { Families } from './CallList.tsx';
 import type { PickedLesson } from './LessonCalendar.tsx';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
 import { loadLessons } from './load-lessons.ts';
-import { useUndo } from './outcome.tsx';
-import { Families } from './ToCall.tsx';
+import { useUndo } from './outcome.ts';
 
 export type LessonDialog = 'cancel' | 'reschedule' | 'meeting';
 

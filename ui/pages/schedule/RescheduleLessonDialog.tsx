@@ -9,7 +9,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { Banner, DateInput, endAlong, Field, TimeInput } from '../../shell/kit/index.ts';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog } from './NoticeDialog.tsx';
-import { useTellOutcome } from './outcome.tsx';
+import { useTellOutcome } from './outcome.ts';
 
 export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const t = useVerticalT();

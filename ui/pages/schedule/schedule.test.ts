@@ -39,6 +39,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await page.getByText('فيزياء — ❌').click();
   await dialog.getByText('المدرس مسافر').waitFor();
   await press('تراجع عن التعديل');
+  await page.getByText('أهالي لازم تكلّمهم: 2').waitFor();
   await toCall.getByRole('heading', { name: 'فيزياء' }).waitFor();
   await toCall.getByText('دلوقتي: يوم \u20682026-\u206003-\u206010\u2069 الساعة 16:00').waitFor();
   await toCall.getByText('آخر رسالة وصلتهم كانت بالإلغاء').waitFor();
@@ -136,7 +137,7 @@ test('whoever tells the families himself is only told of those whom an earlier m
   expect(await toCall.innerText()).not.toContain('نور');
 });
 
-test('the list of whom to call opens and grows while somebody types, and stays until its button is pressed', async () => {
+test('the list of whom to call opens and grows while somebody types, and each lesson stays until its button is pressed', async () => {
   const gateways: PromiseWithResolvers<object>[] = [];
   ground.whatsApp.answer(() => {
     const gateway = Promise.withResolvers<object>();
@@ -178,16 +179,42 @@ test('the list of whom to call opens and grows while somebody types, and stays u
   expect(await search.boundingBox()).toEqual(place);
 
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
-  const phone = toCall.getByRole('button', { name: '01220000002' });
-  await phone.click();
+  const phone = (number: string) => toCall.getByRole('button', { name: number });
+  await phone('01220000002').click();
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('01220000002');
+  const done = toCall.getByRole('button', { name: 'تم', exact: true });
+  await done.first().dblclick(); // the second click is where the next lesson's button has come
+  await phone('01220000002').waitFor({ state: 'detached' });
+  await phone('01220000001').waitFor();
   const title = toCall.getByRole('button', { name: 'كلّم الأهالي دول' });
   await title.dblclick(); // the second click is where a link of the sidebar has come
-  await phone.waitFor({ state: 'detached' });
+  await phone('01220000001').waitFor({ state: 'detached' });
   expect(await search.inputValue()).toBe('منى أحمد علي');
   await title.click();
-  await toCall.getByRole('button', { name: 'إغلاق' }).click();
+  await done.click();
   await toCall.waitFor({ state: 'detached' });
+});
+
+test('each undo puts its lesson first and unfolds the list, also if nobody was told of the change', async () => {
+  const names = ['فيزياء', 'كيمياء'];
+  const title = toCall.getByRole('button', { name: 'كلّم الأهالي دول' });
+  for (const name of names) {
+    const { id: groupId } = await make.group({ name });
+    for (let families = 0; families < 2; families++) await make.enrolment({ groupId });
+  }
+  await open('/schedule');
+  for (const name of names) {
+    await lessonsOn('2026-03-10').getByText(name).click();
+    await press('إلغاء الحصة');
+    await dialog.getByRole('checkbox').click();
+    await press('تأكيد الإلغاء');
+    await lessonsOn('2026-03-10').getByText('❌').click();
+    await press('تراجع عن التعديل');
+    await toCall.getByRole('heading', { name }).waitFor();
+    if (name === names[0]) await title.click();
+  }
+  expect(await toCall.getByRole('heading').allInnerTexts()).toEqual(names.toReversed());
+  expect(await title.innerText()).toContain('4');
 });
 
 test('what another desk changed since, and that the lesson is over, shows when the window is looked at again', async () => {
@@ -205,7 +232,7 @@ test('what another desk changed since, and that the lesson is over, shows when t
   await toCall.getByText('لو حد كلّمهم، كلّمهم تاني.').waitFor();
   await ground.setClock('2026-03-11T06:00:00Z');
   await lookAgain();
-  await toCall.getByText('مفيش حد فاضل تكلّمه').waitFor();
+  await toCall.waitFor({ state: 'detached' });
 });
 
 test('if the connection is lost while families are being told, the list says so, and names them once it is back', async () => {
@@ -221,13 +248,12 @@ test('if the connection is lost while families are being told, the list says so,
   ground.database.cut();
   gateway.resolve({ status: 500 });
   await toCall.getByText('مش معروف دلوقتي مين لازم تكلّمه').waitFor();
-  await toCall.getByRole('button', { name: 'تحديث' }).waitFor();
   ground.database.resume();
   await toCall.getByText('لسه ما وصلتهمش رسالة').waitFor();
 });
 
-test('signing out while families are being told asks, and goes on once all know', async () => {
-  const question = page.getByRole('alertdialog', { name: 'لسه مش الكل عارف' });
+test('signing out while families are being told asks, and again if somebody has to be called, or goes on once all know', async () => {
+  const question = (name: string) => page.getByRole('alertdialog', { name });
   async function cancelAndSignOut(status: number) {
     const { id: groupId } = await make.group();
     await make.enrolment({ groupId, studentId: (await make.student({ email: null })).id });
@@ -243,13 +269,13 @@ test('signing out while families are being told asks, and goes on once all know'
     await (await held).dismiss(); // the application's own window then asks in its own words
     await page.getByRole('banner').getByRole('button').last().click();
     await page.getByRole('menuitem', { name: 'تسجيل الخروج' }).click();
-    await question.waitFor();
+    await question('فيه رسايل لسه بتتبعت').waitFor();
     gateway.resolve(status === 200 ? undefined : { status });
   }
   await cancelAndSignOut(500);
   await page.getByText('تم الإرسال لـ 0 من 1').waitFor();
-  await question.getByRole('button', { name: 'رجوع' }).click();
-  await toCall.getByRole('button', { name: 'إغلاق' }).click();
+  await question('لسه فيه ناس لازم تكلّمهم').getByRole('button', { name: 'رجوع' }).click();
+  await toCall.getByRole('button', { name: 'تم', exact: true }).click();
   await cancelAndSignOut(200);
   await page.getByLabel('كلمة المرور', { exact: true }).waitFor();
   await host.signIn('owner@alpha.test');

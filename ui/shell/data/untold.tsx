@@ -1,17 +1,19 @@
 import { LoaderCircle } from 'lucide-react';
-import { type ReactElement, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 import { toast } from 'sonner';
+import type { findMisled } from '../../../host/lib/lessons/expectations.ts';
 
-/* Families that don't know of a change yet: messages are going out, or the user has to call them. */
+/* Families that don't know of something yet: messages are going out, or the user has to call them. */
 
 const TOAST = 'sending';
 
 const rounds = new Set<Promise<unknown>>();
 
-/** Shows one toast for all rounds of messages, until the last one is out. */
-export async function whileSending<T>(text: string, sent: Promise<T>) {
+/** Until the messages are out, leaving asks. A `text` is shown as one toast for all rounds. */
+export async function whileSending<T>(sent: Promise<T>, text?: string) {
   // Sonner's own `loading` can't be closed, and covers a page's last buttons for minutes.
-  toast(text, { id: TOAST, icon: <LoaderCircle className="spin" />, duration: Number.POSITIVE_INFINITY });
+  if (text)
+    toast(text, { id: TOAST, icon: <LoaderCircle className="spin" />, duration: Number.POSITIVE_INFINITY });
   rounds.add(sent);
   try {
     return await sent;
@@ -21,12 +23,33 @@ export async function whileSending<T>(text: string, sent: Promise<T>) {
   }
 }
 
-/** The list beside the page: its entries by their keys. Empty after a sign-in, which loads the window again. */
-let toCall: ReadonlyMap<string, ReactElement> = new Map();
+export const isSending = () => rounds.size > 0;
+
+export const allSent = () => Promise.allSettled(rounds).then(() => true);
+
+/** A lesson whose families have to be called. */
+export interface ToCall {
+  groupId: string;
+  groupName: string;
+  /** Its day in the weekly schedule. */
+  originalDate: string;
+  /** False: the user tells the families himself, so only those count whom an earlier message misleads. */
+  notify: boolean;
+  /** When it was changed here, in milliseconds since the window was loaded. */
+  changedAt: number;
+  /** Missing if the families can't be found out now. */
+  found?: Awaited<ReturnType<typeof findMisled>>;
+}
+
+/** The list in the sidebar, the latest change first. Empty after a sign-in, which loads the window again. */
+let toCall: readonly ToCall[] = [];
 const listeners = new Set<() => void>();
 
-function setToCall(entries: typeof toCall) {
-  toCall = entries;
+export const getToCall = () => toCall;
+
+/** Leaves out lessons without families to call. */
+export function setToCall(lessons: typeof toCall) {
+  toCall = lessons.filter(({ found }) => found?.misled.length !== 0);
   for (const listener of listeners) listener();
 }
 
@@ -35,25 +58,10 @@ function listen(listener: () => void) {
   return () => listeners.delete(listener);
 }
 
-export const useToCall = () => useSyncExternalStore(listen, () => toCall);
-
-export const isToCall = (key: string) => toCall.has(key);
-
-/** An entry with the same key is replaced in its place. */
-export const addToCall = (key: string, entry: ReactElement) => setToCall(new Map(toCall).set(key, entry));
-
-export const closeToCall = () => setToCall(new Map());
-
-export const isAnyoneUntold = () => rounds.size + toCall.size > 0;
-
-/** Resolves when all messages are out: true if nobody has to be called. */
-export async function allTold() {
-  await Promise.allSettled(rounds);
-  return !isAnyoneUntold();
-}
+export const useToCall = () => useSyncExternalStore(listen, getToCall);
 
 /** After the user has agreed to leave: he isn't asked again. */
 export function forgetUntold() {
   rounds.clear();
-  closeToCall();
+  setToCall([]);
 }

@@ -17,7 +17,7 @@ import { UpdateToast } from './updates.tsx';
 /** The frame of every page for signed-in users. */
 export const AppLayout = ({ slots }: { slots: Slots }) => (
   <div className="app">
-    <Sidebar />
+    <Sidebar {...slots} />
     <div className="column">
       <AppHeader {...slots} />
       <PageArea />

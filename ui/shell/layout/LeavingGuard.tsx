@@ -3,7 +3,7 @@ import { useBlocker } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import type { Draft } from '../data/draft.ts';
 import { useDrafts } from '../data/drafts.tsx';
-import { allTold, forgetUntold, isAnyoneUntold } from '../data/untold.tsx';
+import { allSent, forgetUntold, getToCall, isSending } from '../data/untold.tsx';
 import { DialogGuard, isWriting, useConfirm } from '../kit/index.ts';
 
 /** How long a link waits for a save. Without a connection, the save fails only after a minute. */
@@ -36,22 +36,23 @@ function useMayLeave() {
   };
 }
 
-/** Asks while messages are going out or families have to be called. If all know meanwhile, the user leaves. */
+/** Asks while messages are going out. If some fail meanwhile, the question whom to call takes its place. */
 function useMayLeaveUntold() {
   const { t } = useLanguage();
   const confirm = useConfirm();
+  const ask = (matter: 'sending' | 'to_call', needless?: Promise<boolean>) =>
+    confirm({
+      title: t(`common.leaving.${matter}.title`),
+      body: t(`common.leaving.${matter}.body`),
+      confirmText: t('common.leaving.early.leave'),
+      cancelText: t('common.back'),
+      dangerous: true,
+      careful: true,
+      needless,
+    });
   return async () => {
     const leaves =
-      !isAnyoneUntold() ||
-      (await confirm({
-        title: t('common.leaving.untold.title'),
-        body: t('common.leaving.untold.body'),
-        confirmText: t('common.leaving.early.leave'),
-        cancelText: t('common.back'),
-        dangerous: true,
-        careful: true,
-        needless: allTold(),
-      }));
+      (!isSending() || (await ask('sending', allSent()))) && (!getToCall().length || (await ask('to_call')));
     if (leaves) forgetUntold();
     return leaves;
   };
@@ -129,7 +130,8 @@ function useGuardedWindow() {
       { signal },
     );
     const holdOn = (event: Event) => {
-      if (!isReload && (drafts.unstored.length > 0 || isAnyoneUntold())) event.preventDefault();
+      if (!isReload && (drafts.unstored.length > 0 || isSending() || getToCall().length > 0))
+        event.preventDefault();
     };
     window.addEventListener('beforeunload', holdOn, { signal });
     window.addEventListener('pagehide', drafts.sendAtOnce, { signal });

@@ -5,10 +5,10 @@ import mark from '../../styles/mark.svg';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { useAuthz } from '../contexts/session.tsx';
 import { readStoredJson, store } from '../data/preferences.ts';
-import { CallList } from './CallList.tsx';
+import type { Slots } from './domain.ts';
 import { isWithin, NAV_SECTIONS, type NavItem, type NavSection, PAGES } from './navigation.ts';
 
-export function Sidebar() {
+export function Sidebar({ CallList }: Slots) {
   const { t, dir } = useLanguage();
   const [collapsed, setCollapsed] = useState(false);
   const toggleLabel = t(collapsed ? 'nav.expand_sidebar' : 'nav.collapse_sidebar');
@@ -27,7 +27,7 @@ export function Sidebar() {
         <SideNavItem item={PAGES.dashboard} collapsed={collapsed} />
         <Sections collapsed={collapsed} />
       </nav>
-      <CallList collapsed={collapsed} onExpand={() => setCollapsed(false)} />
+      {CallList && <CallList collapsed={collapsed} onExpand={() => setCollapsed(false)} />}
       <div className="sidebar-foot">
         <button
           type="button"

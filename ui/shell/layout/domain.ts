@@ -18,4 +18,12 @@ export interface Slots {
   BranchSwitcher?: ComponentType;
   SupportButton?: ComponentType;
   NotificationsBell?: ComponentType;
+  CallList?: ComponentType<CallListProps>;
+}
+
+/** The list of whom to call, in the sidebar. */
+export interface CallListProps {
+  /** The sidebar is folded, and has only room for icons. */
+  collapsed: boolean;
+  onExpand: () => void;
 }

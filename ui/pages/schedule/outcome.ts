@@ -1,12 +1,12 @@
-import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
+import type { Occurrence } from '../../../common/occurrences.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import type { SendResult } from '../../../host/lib/notifications/notice.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import type { Message } from '../../shell/data/errors.ts';
+import { type Message, toastMessage } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { addToCall, isToCall, whileSending } from '../../shell/data/untold.tsx';
-import { findToCall, LessonToCall } from './ToCall.tsx';
+import { whileSending } from '../../shell/data/untold.tsx';
+import { listToCall } from './to-call.ts';
 
 /** Shows who was told of a lesson's change. That takes half a minute, so the change's dialog has closed by then. */
 export function useTellOutcome(occurrence: Occurrence) {
@@ -21,7 +21,7 @@ export function useTellOutcome(occurrence: Occurrence) {
   return useAction(
     ({ id }: Override, notify: boolean) => {
       const outcome = follow(id, notify);
-      return notify ? whileSending(t('schedule.notify.telling'), outcome) : outcome;
+      return notify ? whileSending(outcome, t('schedule.notify.telling')) : outcome;
     },
     { done: (notification, _, notify) => notification && summaryOf(notification, notify) },
   );
@@ -40,23 +40,20 @@ function summaryOf({ results, wasUndone }: SendResult, notify: boolean): Message
 }
 
 export function useUndo(occurrence: Occurrence, ending: { close: () => void; after: () => void }) {
+  const t = useVerticalT();
+
+  async function warn() {
+    const count = await listToCall(occurrence);
+    if (count) toastMessage(t('schedule.to_call.count', { count }), 'warning');
+  }
+
   return useAction(({ id }: Override) => api.lessons.revertOverride(id, null), {
     done: 'schedule.revert.success',
     failed: 'schedule.revert.err',
     close: ending.close,
     after() {
-      listToCall(occurrence);
+      warn();
       return ending.after();
     },
   });
-}
-
-/** Puts the lesson on the list beside the page if somebody has to be called, or if that can't be found out now. */
-async function listToCall(occurrence: Occurrence, notify = true) {
-  const { groupId, originalDate } = scheduledSlot(occurrence);
-  const lesson = { groupId, originalDate, groupName: occurrence.groupName, notify };
-  const key = `${groupId} ${originalDate}`;
-  const toCall = await findToCall(lesson).catch(() => undefined);
-  // A lesson that is on the list already asks anew.
-  if (toCall?.misled.length !== 0 || isToCall(key)) addToCall(key, <LessonToCall lesson={lesson} />);
 }
