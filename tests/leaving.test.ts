@@ -1,5 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { schema } from '../db/client.ts';
 import { startScreens } from './support/centre.ts';
+import { holdCalls } from './support/held-calls.ts';
 import { PATIENCE_MS } from './support/patience.ts';
 import { openShellWindow } from './support/shell-window.ts';
 
@@ -131,6 +133,20 @@ test('signing out over a half-filled page asks; an expired session has no time f
   await page.evaluate(() => dispatchEvent(new Event('focus')));
   await login.waitFor();
   await host.signIn('owner@alpha.test');
+});
+
+test('the window stays open until the family of an approved booking has its confirmation', async () => {
+  await make.row(schema.bookingRequests, { studentName: 'منى', parentPhone: '+201012345678' });
+  const calls = await holdCalls(page, 'bookingRequests.approve');
+  onTestFinished(calls.end);
+  await open('/booking-requests');
+  await button('قبول').click();
+  await expect.poll(() => calls.held.length).toBe(1);
+  const heldOn = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await (await heldOn).dismiss();
+  calls.end();
+  await page.getByText('تم قبول الحجز').waitFor();
 });
 
 test.each(['its user, who is asked', 'the host, which can’t wait'])(

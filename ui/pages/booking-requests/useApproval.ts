@@ -8,6 +8,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { whileSending } from '../../shell/data/untold.tsx';
 import { isolated, listTraits } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
@@ -64,7 +65,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
   /** Approves the request, and asks the user what the host can't know. Returns undefined if he cancels. */
   async function attempt(request: ListedRequest, said: ApprovalAnswers): Promise<Answer | undefined> {
     try {
-      return await api.bookingRequests.approve(request.id, null, said);
+      return await whileSending(api.bookingRequests.approve(request.id, null, said));
     } catch (error) {
       const { code, details } = error as CallFailure;
       if (code !== 'CHILD_UNCONFIRMED' && code !== 'ADDRESS_UNCONFIRMED') throw error;
