@@ -39,9 +39,12 @@ export async function openShellWindow(host: Host) {
   }
   async function open(path: string) {
     await evaluate(`localStorage.setItem('morvelo_setup_complete', 'written')`);
-    await evaluate(`location.href = '#${path}'; location.reload()`); // as after a sign-in
+    // As after a sign-in. The old page goes on until the new one is there.
+    await evaluate(`window.isOld = true; location.href = '#${path}'; location.reload()`);
     await expect
-      .poll(() => evaluate(`document.querySelector('main h1') && location.hash`), { timeout: PATIENCE_MS })
+      .poll(() => evaluate(`!window.isOld && document.querySelector('main h1') && location.hash`), {
+        timeout: PATIENCE_MS,
+      })
       .toBe(`#${path}`);
   }
   return { browser, profile, morveloKey, window, onClosed, evaluate, open };
