@@ -37,7 +37,9 @@ test('a save waits for the stored record, and loads it again if that has failed'
   draft.change({ seats: 9 });
   await expect(draft.store(save, {})).rejects.toThrow('lost');
   expect(sent).toEqual([]);
-  await draft.store(save, {});
+  const storing = draft.store(save, {});
+  expect(draft.isOnItsWay).toBe(true);
+  await storing;
   draft.change({ price: 8 });
   await draft.store(save, {});
   expect(sent).toEqual([

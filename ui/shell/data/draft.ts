@@ -54,9 +54,10 @@ export class Draft<V extends object> {
     return this.isChanged || this.controls.haveUnreadable;
   }
 
-  /** Everything that was typed is being saved. */
+  /** Everything that was typed is being saved. While the save waits for the load, it has taken no values yet. */
   get isOnItsWay() {
-    return this.storing !== undefined && this.sent.at(-1) === this.values && !this.controls.haveUnreadable;
+    const isIncluded = this.#underWay.size === 0 || this.sent.at(-1) === this.values;
+    return this.storing !== undefined && isIncluded && !this.controls.haveUnreadable;
   }
 
   change(changes: Partial<V>) {
