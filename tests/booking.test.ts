@@ -99,9 +99,9 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   const [{ code }] = await seats();
   await page.getByText(`تم القبول · كود الحضور: ${code}`).waitFor();
 
+  await expect.poll(() => ground.mail.messages.at(-1)?.text).toContain(code);
   const mail = ground.mail.messages.at(-1);
   expect(mail?.to).toBe('mona@example.test');
-  expect(mail?.text).toContain(code);
   await open(mail?.text.match(/#(\/booking\/cancel\/\S+)/)?.[1] ?? '');
   await page
     .getByRole('timer')

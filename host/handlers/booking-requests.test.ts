@@ -8,7 +8,7 @@ import type { BookingInput } from '../lib/booking/submission.ts';
 
 const { ground, host, api, make, query, hostOf } = await startCentre();
 await ground.pointAtStandIns();
-const { approve, cancel, getByCancelToken, reject, updatePayment } = api.bookingRequests;
+const { approve, awaitConfirmation, cancel, getByCancelToken, reject, updatePayment } = api.bookingRequests;
 
 let count = 0;
 const family = () => ({
@@ -636,6 +636,16 @@ describe('approval', () => {
     ground.mail.refuse('recipients');
     expect(await approve((await withEmail(group)).id)).toMatchObject({ confirmationEmailSent: false });
     expect(await seatsOf(group)).toBe(1);
+    ground.mail.refuse(null);
+  });
+
+  test('gives the window the code before the mail, which a busy server gets again', async () => {
+    const { id } = await withEmail(await make.group());
+    ground.mail.behave('refuses');
+    const answer = await approve(id, null, { withoutWaiting: true });
+    expect(answer).toMatchObject({ attendanceCode: expect.any(String), confirmationEmailSent: null });
+    expect(await awaitConfirmation(id)).toBe(true);
+    ground.mail.behave(null);
   });
 
   test('happens once for a request and once for a seat, however many press at once', async () => {

@@ -3,7 +3,13 @@ import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { PaymentStatus } from '../../db/schema/bookings.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { type Approval, approveRequest, type Decision, reviewBy } from '../lib/booking/approval.ts';
+import {
+  type Approval,
+  approveRequest,
+  awaitConfirmation,
+  type Decision,
+  reviewBy,
+} from '../lib/booking/approval.ts';
 import { cancelRequest, summarizeRequest } from '../lib/booking/cancellation.ts';
 import {
   aboutRequest,
@@ -70,6 +76,7 @@ export const bookingRequestOperations = {
   },
 
   approve: (ctx: SessionContext, approval: Approval) => approveRequest(ctx, approval),
+  awaitConfirmation: (_: SessionContext, id: string) => awaitConfirmation(id),
 
   async reject(ctx: SessionContext, { id, note, seen }: Decision & { seen?: SeenRequest }) {
     await requirePermission(ctx, 'booking_requests.reject');

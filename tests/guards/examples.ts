@@ -124,6 +124,7 @@ export function examples(r: Rows): Examples {
       }),
       cancel: call({ token: r.cancelToken }),
       approve: needs('booking_requests.approve', r.request, 'Welcome'),
+      awaitConfirmation: refused('No confirmation is being sent', r.request),
       reject: needs('booking_requests.reject', r.request, 'Sorry'),
       updatePayment: needs('bookings.edit', r.request, 'confirmed', 'Seen'),
     },

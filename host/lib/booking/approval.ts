@@ -13,6 +13,7 @@ import { codedError, type Reason, refused } from '../reasons.ts';
 import { referredBy } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
 import { together } from '../together.ts';
+import { finishBeforeEnd } from '../under-way.ts';
 import { buildPublicCancelUrl } from './cancellation.ts';
 import { aboutRequest, asStudent, changeRequest, lockRequest } from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
@@ -41,7 +42,12 @@ export interface ApprovalAnswers {
    * student, or `new`, which is the default.
    */
   child?: 'ask' | 'new' | (string & {});
+  /** Answers once the approval is stored, and `awaitConfirmation` after the mail. */
+  withoutWaiting?: boolean;
 }
+
+/** The mails to the families of approved requests, by the request's id, until their outcome has been returned. */
+const confirmations = new Map<string, ReturnType<typeof mailConfirmation>>();
 
 export const reviewBy = ({ user }: SessionContext, note?: string | null) => ({
   reviewedBy: user.id,
@@ -55,8 +61,8 @@ export async function approveRequest(ctx: SessionContext, approval: Approval) {
   const { studentName } = request;
   const groupName = approved.groupName ?? 'a group';
 
-  const [confirmationEmailSent] = await Promise.all([
-    mailConfirmation(ctx, approved),
+  confirmations.set(request.id, finishBeforeEnd(mailConfirmation(ctx, approved)));
+  await Promise.all([
     recordActivity(
       ctx,
       'booking_request.approve',
@@ -78,8 +84,15 @@ export async function approveRequest(ctx: SessionContext, approval: Approval) {
     subscriptionId: enrolment?.id ?? null,
     attendanceCode: enrolment?.attendanceCode ?? null,
     cancelToken,
-    confirmationEmailSent,
+    confirmationEmailSent: approval.withoutWaiting ? null : await awaitConfirmation(request.id),
   };
+}
+
+/** Returns whether the mail was sent, or null if none is needed. Can be asked only once. */
+export async function awaitConfirmation(requestId: string) {
+  const mailed = confirmations.get(requestId);
+  if (!mailed) throw refused('gone', 'No confirmation is being sent');
+  return mailed.finally(() => confirmations.delete(requestId));
 }
 
 async function approve(transaction: Database, ctx: SessionContext, approval: Approval) {
@@ -146,7 +159,7 @@ async function enrol(
   return seated ?? bookSeat(transaction, ctx, { ...booking, groupGone });
 }
 
-/** Returns whether the mail was sent, or null if none is needed. An error doesn't fail the approval. */
+/** Never throws: the approval is stored already. */
 async function mailConfirmation(
   ctx: SessionContext,
   { request, email, enrolment, cancelToken, groupName }: Approved,

@@ -25,7 +25,9 @@ interface Booking extends Partial<Record<(typeof DETAILS)[number] | 'centerName'
 }
 
 export function sendBookingConfirmationEmail({ to, ...booking }: Booking & { to: string }) {
-  return sendMail({ to, ...renderBookingConfirmation(booking), logKind: 'booking_confirmation' });
+  // A round of its own: nobody waits for this mail, so a busy service can have minutes to take it.
+  const round = { holds: async () => true };
+  return sendMail({ to, ...renderBookingConfirmation(booking), logKind: 'booking_confirmation', round });
 }
 
 export function renderBookingConfirmation(booking: Booking): MailContent {

@@ -41,25 +41,38 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
   const approve = useAction(
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
-      const approved = await attempt(request, { address: 'ask', child: 'ask' });
+      const approved = await attempt(request, { address: 'ask', child: 'ask', withoutWaiting: true });
       if (!approved) return false;
-      setAnswers(last => ({ ...last, [request.id]: approved }));
+      keep(request, approved);
       onApproved(request);
       tell(approved, request);
+      followMail(request, approved);
       return approved;
     },
     { failed: 'booking_requests.toast.approve_failed', after: reload },
   );
 
+  const keep = ({ id }: ListedRequest, answer: Answer) => setAnswers(last => ({ ...last, [id]: answer }));
+
   /** Replaces the last code: several side by side would cover the next requests' buttons. */
-  function tell({ attendanceCode: code, confirmationEmailSent }: Answer, { studentName }: ListedRequest) {
+  function tell({ attendanceCode: code }: Answer, { studentName }: ListedRequest) {
     const description = isolated(studentName);
     const long = { description, duration: CODE_SHOWN_MS };
     if (lastToast.current) toast.dismiss(lastToast.current);
     lastToast.current = code
       ? toast.success(t('booking_requests.toast.approved_with_code', { code }), long)
       : toast.success(t('booking_requests.toast.approved'), { description });
-    if (confirmationEmailSent === false) toast.warning(t('booking_requests.toast.email_failed'), long);
+  }
+
+  /** The mail can take minutes, so the user may be on another page when it fails. */
+  async function followMail(request: ListedRequest, approved: Answer) {
+    const confirmationEmailSent = await api.bookingRequests.awaitConfirmation(request.id).catch(() => null);
+    if (confirmationEmailSent !== false) return;
+    keep(request, { ...approved, confirmationEmailSent });
+    toast.warning(t('booking_requests.toast.email_failed'), {
+      description: listTraits(request.studentName, approved.attendanceCode),
+      duration: CODE_SHOWN_MS,
+    });
   }
 
   /** Approves the request, and asks the user what the host can't know. Returns undefined if he cancels. */
