@@ -26,7 +26,6 @@ async function currentSettings(tenantId: string | null) {
   return (await withPatience(reading.catch(() => undefined))) ?? known;
 }
 
-/** `key` changes with the server or the login. */
 export async function getTransporter(tenantId = mailTenantId()) {
   const settings = await currentSettings(tenantId);
   const refusal = whyUnusable(settings);
@@ -39,7 +38,7 @@ export async function getTransporter(tenantId = mailTenantId()) {
     transporter.use('stream', watchHandover);
     client = { key, transporter };
   }
-  return { ...client, settings };
+  return { transporter: client.transporter, settings };
 }
 
 export type MailServer = Awaited<ReturnType<typeof getTransporter>>;
