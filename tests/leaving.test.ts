@@ -137,7 +137,7 @@ test('signing out over a half-filled page asks; an expired session has no time f
 
 test('the window stays open until the family of an approved booking has its confirmation', async () => {
   await make.row(schema.bookingRequests, { studentName: 'منى', parentPhone: '+201012345678' });
-  const calls = await holdCalls(page, 'bookingRequests.approve');
+  const calls = await holdCalls(page, 'bookingRequests.awaitConfirmation');
   onTestFinished(calls.end);
   await open('/booking-requests');
   await button('قبول').click();
@@ -145,8 +145,6 @@ test('the window stays open until the family of an approved booking has its conf
   const heldOn = page.waitForEvent('dialog');
   await page.close({ runBeforeUnload: true });
   await (await heldOn).dismiss();
-  calls.end();
-  await page.getByText('تم قبول الحجز').waitFor();
 });
 
 test.each(['its user, who is asked', 'the host, which can’t wait'])(

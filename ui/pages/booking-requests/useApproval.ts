@@ -66,7 +66,8 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
 
   /** The mail can take minutes, so the user may be on another page when it fails. */
   async function followMail(request: ListedRequest, approved: Answer) {
-    const confirmationEmailSent = await api.bookingRequests.awaitConfirmation(request.id).catch(() => null);
+    const mailed = api.bookingRequests.awaitConfirmation(request.id).catch(() => null);
+    const confirmationEmailSent = await whileSending(mailed);
     if (confirmationEmailSent !== false) return;
     keep(request, { ...approved, confirmationEmailSent });
     toast.warning(t('booking_requests.toast.email_failed'), {
@@ -78,7 +79,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
   /** Approves the request, and asks the user what the host can't know. Returns undefined if he cancels. */
   async function attempt(request: ListedRequest, said: ApprovalAnswers): Promise<Answer | undefined> {
     try {
-      return await whileSending(api.bookingRequests.approve(request.id, null, said));
+      return await api.bookingRequests.approve(request.id, null, said);
     } catch (error) {
       const { code, details } = error as CallFailure;
       if (code !== 'CHILD_UNCONFIRMED' && code !== 'ADDRESS_UNCONFIRMED') throw error;
