@@ -247,6 +247,10 @@ describe('one child, one seat', () => {
     await make.enrolment({ groupId: running.id, studentId: atDesk.id });
     await payWith(await makeCode(), second, { studentName: atDesk.fullName, parentPhone: '+201288880022' });
     expect([await seatsOf(running), await seatsOf(first), await seatsOf(second)]).toEqual([2, 1, 1]);
+
+    const unpaid = { studentName: 'هنا رضا', parentPhone: '+201288880023' };
+    for (const group of [running, first]) await ask(group, unpaid);
+    await expect(ask(second, unpaid)).rejects.toMatchObject({ code: 'BOOKING_REQUEST_PENDING' });
   });
 
   test('a cancellation finds the child under a new name in another group, beside his double', async () => {

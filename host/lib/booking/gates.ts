@@ -54,10 +54,10 @@ export async function refuseRepeats(db: Database, wish: Wish) {
 
   const subjectId = wish.studentName?.trim() && wish.subjectId;
   if (!subjectId) return;
-  const [earlier, { known }, from] = await Promise.all([
-    findRequests(db, wish, subjectId),
+  const from = await readFirstDay(db, wish);
+  const [earlier, { known }] = await Promise.all([
+    findRequests(db, wish, subjectId, from),
     findKnownStudent(db, null, asStudent(wish)),
-    readFirstDay(db, wish),
   ]);
   const group = await findGroupOf(db, { known, earlier, subjectId, from });
   // An approved request alone refuses nobody: the child may have left the group since.
@@ -96,15 +96,24 @@ function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applic
   );
 }
 
-/** The child's requests for the subject that are pending or approved. */
-async function findRequests(db: Database, wish: Wish, subjectId: string) {
+/** Whether the group's term, if it has one, isn't over by that day. */
+const lastsUntil = (day: string) => or(isNull(semesters.endDate), gte(semesters.endDate, day));
+
+/**
+ * The child's requests for the subject that are pending or approved. Those that were never paid can stay pending for
+ * ever, and only count until the requested term begins.
+ */
+async function findRequests(db: Database, wish: Wish, subjectId: string, from: string) {
   const endings = [wish.parentPhone, wish.studentPhone].filter(phone => phone?.trim()).map(endingOf);
   const sharesPhone = or(
     inArray(endingOf(requests.parentPhone), endings),
     inArray(endingOf(requests.studentPhone), endings),
   );
-  const isOpen = and(inArray(requests.status, ['pending', 'approved']), eq(requests.subjectId, subjectId));
-  const found = await selectRequests(db, null).where(and(ofTenant(null, requests), isOpen, sharesPhone));
+  const isPending = and(eq(requests.status, 'pending'), lastsUntil(from));
+  const isOpen = and(or(eq(requests.status, 'approved'), isPending), eq(requests.subjectId, subjectId));
+  const found = await selectRequests(db, null)
+    .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
+    .where(and(ofTenant(null, requests), isOpen, sharesPhone));
   return found.filter(request => isSameChild(asStudent(request), asStudent(wish)));
 }
 
@@ -138,7 +147,7 @@ async function findGroupOf(db: Database, { known, earlier, subjectId, from }: Se
         eq(subscriptions.status, 'active'),
         eq(groups.subjectId, subjectId),
         runningGroups(db, null),
-        or(isNull(semesters.endDate), gte(semesters.endDate, from)),
+        lastsUntil(from),
       ),
     );
   return group;
