@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type TextKey, translate } from '../common/texts.ts';
+import { schema } from '../db/client.ts';
 import { startScreens } from './support/centre.ts';
 import { controlsOf } from './support/controls.ts';
 
@@ -229,6 +230,23 @@ test.each(Object.entries(OLD_LISTS))(
     await expect.poll(stored).toMatchObject(result);
   },
 );
+
+test.each<[path: string, add: (name: string) => Promise<unknown>]>([
+  ['/students', fullName => make.student({ fullName })],
+  ['/groups', name => make.group({ name })],
+  [
+    '/booking-requests',
+    studentName => make.row(schema.bookingRequests, { studentName, parentPhone: '01225550871' }),
+  ],
+])('a search on %s finds what a colleague has added since the page was opened', async (path, add) => {
+  const main = page.getByRole('main');
+  await add('كريم سامي');
+  await open(path);
+  await main.getByText('كريم سامي').waitFor();
+  await add('هنا مصطفى');
+  await main.getByRole('searchbox').fill('هنا');
+  await main.getByText('هنا مصطفى').waitFor();
+});
 
 test('what a colleague has deleted is told as gone, and leaves the page', async () => {
   const semester = await make.semester({ name: 'الترم الأول' });

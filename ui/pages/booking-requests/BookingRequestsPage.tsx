@@ -4,6 +4,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { LookAgain } from '../../shell/data/outdated.ts';
 import {
   Card,
   EmptyState,
@@ -131,7 +132,10 @@ export default function BookingRequestsPage() {
             onViewProof={setProofOf}
           />
           {list.found.length === 0 && (
-            <EmptyState icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
+            <>
+              <LookAgain />
+              <EmptyState icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
+            </>
           )}
         </Card>
       )}

@@ -7,6 +7,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { LookAgain } from '../../shell/data/outdated.ts';
 import {
   Button,
   Card,
@@ -129,6 +130,7 @@ export default function StudentsPage() {
       )}
       {known && !isPart && list.found.length === 0 && (
         <Card>
+          <LookAgain />
           <EmptyState
             icon={PAGES.students.icon}
             title={t(known.length > 0 ? 'common.no_results' : 'students.empty.title')}

@@ -40,6 +40,12 @@ export function refreshShown() {
   for (const refresh of shown) refresh();
 }
 
+/** Goes beside "No results": a colleague may have added what is searched since the page was opened. */
+export function LookAgain() {
+  useEffect(refreshShown, []);
+  return null;
+}
+
 /** Permissions, branches and wording, which colleagues may have changed. */
 export function refreshWindow() {
   for (const refresh of ofWindow) refresh();

@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { useLanguage } from '../contexts/language.tsx';
+import { LookAgain } from '../data/outdated.ts';
 import { EmptyState } from '../kit/index.ts';
 
 interface EmptyListProps extends ComponentProps<typeof EmptyState> {
@@ -11,7 +12,10 @@ interface EmptyListProps extends ComponentProps<typeof EmptyState> {
 export function EmptyList({ list, ...beginning }: EmptyListProps) {
   const { t } = useLanguage();
   return list.isNarrowed ? (
-    <EmptyState icon={beginning.icon} title={t('common.no_results')} />
+    <>
+      <LookAgain />
+      <EmptyState icon={beginning.icon} title={t('common.no_results')} />
+    </>
   ) : (
     <EmptyState {...beginning} />
   );
