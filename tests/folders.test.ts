@@ -32,6 +32,7 @@ const MAY_LOAD: Record<string, string[]> = {
 /** Each part of `ui/shell` may only load earlier ones. A listed file doesn't count as part of its folder. */
 const SHELL_PARTS = [
   'data/line.ts',
+  'data/outdated.ts',
   'data/api.ts',
   'data/addresses.ts',
   'data/preferences.ts',

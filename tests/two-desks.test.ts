@@ -248,6 +248,16 @@ test.each<[path: string, add: (name: string) => Promise<unknown>]>([
   await main.getByText('هنا مصطفى').waitFor();
 });
 
+test('a select finds what a colleague has added since the page was opened', async () => {
+  await open('/attendance');
+  await page.getByText(t('attendance.sessions.none_open')).waitFor();
+  await make.group({ name: 'لغة ألمانية' });
+  await button(t('attendance.start_session_btn')).click();
+  await dialog.getByRole('combobox').first().click();
+  await page.keyboard.type('ألمانية');
+  await page.getByRole('option', { name: 'لغة ألمانية' }).waitFor();
+});
+
 test('what a colleague has deleted is told as gone, and leaves the page', async () => {
   const semester = await make.semester({ name: 'الترم الأول' });
   const bank = await api.questionBanks.create({ name: 'الضوء' });

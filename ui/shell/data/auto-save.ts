@@ -4,9 +4,8 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import { useVerticalT } from '../contexts/language.tsx';
 import { type Sending, withShown } from './changes.ts';
 import { useDraft } from './drafts.tsx';
-import { errToMessage } from './errors.ts';
+import { errToMessage, refreshAfter } from './errors.ts';
 import { fieldsOver } from './form.ts';
-import { refreshAfter } from './outdated.ts';
 
 interface AutoSaveOptions<V, S> extends Sending<V, S> {
   id: string;

@@ -4,6 +4,7 @@ import { isTextKey, type TextKey, type TextParams } from '../../../common/texts.
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { VerticalT } from '../contexts/language.tsx';
 import { rightName } from '../display/rights.ts';
+import { refreshShown } from './outdated.ts';
 
 /** The host couldn't reach the database or an outside service. */
 export const isLostConnection = ({ name, code }: Partial<CallFailure>) =>
@@ -100,4 +101,9 @@ export class Refusal extends Error {
     super('Refused by the screen');
     this.reason = reason;
   }
+}
+
+/** Mostly a colleague has changed or deleted the row. A save without an answer may have been stored. */
+export function refreshAfter(failure: object) {
+  if (!(failure instanceof Refusal || isLostConnection(failure))) refreshShown();
 }

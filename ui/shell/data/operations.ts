@@ -11,9 +11,9 @@ import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { differ } from './changes.ts';
-import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
+import { errToMessage, type Message, Refusal, refreshAfter, toastMessage, toNotice } from './errors.ts';
 import { isUnanswered } from './line.ts';
-import { refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
+import { useRefreshOnceOutdated } from './outdated.ts';
 
 export { refuse } from './errors.ts';
 

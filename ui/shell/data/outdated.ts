@@ -1,7 +1,6 @@
 import { useEffect } from 'react';
 import { now } from '../../../common/clock.ts';
 import { localDay } from '../../../common/day.ts';
-import { isLostConnection, Refusal } from './errors.ts';
 import { whenAnsweredAgain } from './line.ts';
 
 /** Reloads what is shown, without a loading mark or a message. */
@@ -26,11 +25,6 @@ export function useRefreshOnceOutdated(
       for (const place of places) place.delete(refresh);
     };
   }, [refresh, loadedOnce, isOfWindow]);
-}
-
-/** Mostly a colleague has changed or deleted the row. A save without an answer may have been stored. */
-export function refreshAfter(failure: object) {
-  if (!(failure instanceof Refusal || isLostConnection(failure))) refreshShown();
 }
 
 let refreshedAt = now();

@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
+import { LookAgain } from '../../data/outdated.ts';
 import type { Known } from '../../display/tell-apart.ts';
 import { clearlyMeant, findOptions } from './find-options.ts';
 
@@ -164,7 +165,12 @@ export function OptionList({
       </div>
       {rows.length === 0 && (
         <p className="menu-label" role="status">
-          {pending || t('common.no_results')}
+          {pending || (
+            <>
+              <LookAgain />
+              {t('common.no_results')}
+            </>
+          )}
         </p>
       )}
     </>
