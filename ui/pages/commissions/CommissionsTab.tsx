@@ -24,7 +24,7 @@ import { sheetOfLedger } from './export.ts';
 import { OtherPeriods } from './OtherPeriods.tsx';
 import { SemesterWarnings } from './SemesterWarnings.tsx';
 import { SettledEarly } from './SettledEarly.tsx';
-import { useLedger } from './useLedger.ts';
+import { loadLedger, useLedger } from './useLedger.ts';
 
 const isReversed = ({ start, end }: { start: string; end: string }) => !!end && end < start;
 
@@ -95,7 +95,8 @@ export function CommissionsTab() {
             </Button>
             <ExportButton
               fileName={`commissions_${ledger?.period.periodStart}_to_${ledger?.period.periodEnd}.csv`}
-              rows={() => ledger && sheetOfLedger(ledger, t)}
+              // Loaded again, since a colleague may have paid teachers meanwhile.
+              rows={() => ledger && loadLedger(ledger.period).then(latest => sheetOfLedger(latest, t))}
               disabled={entries.length === 0}
             >
               CSV

@@ -51,6 +51,7 @@ test('a teacher whom a colleague has just paid is not paid again, nor an adjustm
   await button('تحديد كـ مدفوع').waitFor();
   const [{ id = '' } = {}] = await host.api.commissions.listEntries({ teacherId });
   await host.api.commissions.updateEntry({ id, patch: { paid: true } });
+  expect((await downloadedCsv(button('CSV'))).lines[1]).toContain(',2026-07-15 ');
   await button('تحديد كـ مدفوع').click();
   const refusal = page.getByText('البيانات دي اتغيّرت بعد ما ظهرت لك');
   await refusal.waitFor();

@@ -17,7 +17,7 @@ export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
 type Seen = Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount'>;
 export type EntryActions = ReturnType<typeof useLedger>['actions'];
 
-async function loadLedger(period: Period) {
+export async function loadLedger(period: Period) {
   const [entries, totals] = await Promise.all([api.commissions.listEntries(period), loadTotals(period)]);
   return { period, entries, ...totals };
 }
