@@ -70,7 +70,7 @@ export const PACKING = {
     checkDuplicate: {},
   },
   subjects: { update: ['id', 'patch', 'teacherIds'], setStatus: ['id', 'status'] },
-  subscriptions: { updateStatus: ['id', 'status'] },
+  subscriptions: { updateStatus: ['id', 'status', 'seen'] },
   teachers: {
     update: ['id', 'patch'],
     sendDashboardInvite: ['id', 'locale'],

@@ -32,6 +32,13 @@ type EnrolmentInput = Pick<Subscription, 'studentId' | 'groupId'> &
 
 export type { EnrolmentWithRelations };
 
+interface StatusChange {
+  id: string;
+  status: Status;
+  /** The status that the screen showed. If it is no longer so, the change is refused. */
+  seen?: Status;
+}
+
 interface Transfer {
   subscriptionId: string;
   targetGroupId: string;
@@ -68,11 +75,13 @@ export const subscriptionOperations = {
   },
 
   /** Capacity and gender aren't checked, so that staff can make exceptions. */
-  async updateStatus(ctx: SessionContext, { id, status }: { id: string; status: Status }) {
+  async updateStatus(ctx: SessionContext, { id, status, seen }: StatusChange) {
     await requirePermission(ctx, 'bookings.edit');
     assertGiven({ status });
     const { from, changed } = await getDb().transaction(async db => {
       const before = await rows.lock(db, ctx, id);
+      if (seen && seen !== before.status)
+        throw refused('changed_since_seen', 'The enrolment has changed since it was read');
       const resumed = before.status === 'cancelled' && status !== 'cancelled' ? await resume(db, before) : {};
       const endDate = endDateOn(status, before);
       const freed = before.status === 'active' && status !== 'active' ? [before.groupId] : [];

@@ -366,7 +366,7 @@ export function examples(r: Rows): Examples {
       listByGroup: call(r.group),
       listRecent: call({ limit: 5 }),
       create: needs('bookings.create', { studentId: r.spareStudent, groupId: r.group }),
-      updateStatus: needs('bookings.edit', r.enrolment, 'cancelled'),
+      updateStatus: needs('bookings.edit', r.enrolment, 'cancelled', 'active'),
       transfer: needs('bookings.edit', { subscriptionId: r.enrolment, targetGroupId: r.spareGroup }),
       delete: needs('bookings.delete', r.enrolment),
     },

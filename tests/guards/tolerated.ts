@@ -23,7 +23,10 @@ const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
     'attendance.listSessions value.since',
     'groups.list*|subscriptions.list|students.search|search.global|attendance.listSessions value',
   ],
-  'only what a screen names of what it saw is compared': [['absent'], 'exams.* value.seen*'],
+  'only what a screen names of what it saw is compared': [
+    ['absent'],
+    'exams.*|subscriptions.updateStatus value.seen*',
+  ],
   'while nothing is chosen, its list is empty': [
     ['absent'],
     'attendance.rosterFor|attendance.listCheckins|groups.teachersForSubject|subjects.listGroupsPublic value',

@@ -19,11 +19,11 @@ export function BookingMenu({
   const { copy } = useCopy({ copiedToast: t('student_profile.code_copied') });
   const status = toUiStatus(enrolment.status);
 
-  const change = useAction((to: UiStatus) => api.subscriptions.updateStatus(id, toStoredStatus(to)), {
-    done: 'bookings.toast.status_updated',
-    failed: 'bookings.toast.status_failed',
-    after: onChanged,
-  });
+  const change = useAction(
+    // A colleague may have moved the student: what was cancelled here would leave him in his new group.
+    (to: UiStatus) => api.subscriptions.updateStatus(id, toStoredStatus(to), enrolment.status),
+    { done: 'bookings.toast.status_updated', failed: 'bookings.toast.status_failed', after: onChanged },
+  );
   const remove = useAction(() => api.subscriptions.delete(id), {
     done: 'bookings.toast.deleted',
     failed: 'bookings.toast.delete_failed',
