@@ -2,6 +2,7 @@ import { and, getTableColumns, inArray } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import type { BookingCode } from '../../db/schema/index.ts';
 import { hasUsableCode } from '../lib/booking/prepaid-code.ts';
+import { branchOfGroup } from '../lib/branches.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -84,19 +85,16 @@ export function registerBookingCodesHandlers() {
 async function readGroups(ctx: SessionContext) {
   const found = await getDb()
     .select({
-      group: { id: groups.id, name: groups.name },
+      group: { id: groups.id, name: groups.name, branch: branches.name },
       subject: { id: subjects.id, name: subjects.name },
       teacher: { id: teachers.id, name: teachers.name },
-      branch: { name: branches.name },
     })
     .from(groups)
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
-    .leftJoin(branches, referredBy(ctx, branches, groups.branchId))
+    .leftJoin(branches, branchOfGroup(getDb(), ctx))
     .where(ofTenant(ctx, groups));
-  return new Map(
-    found.map(({ group, branch, ...names }) => [group.id, { group: { ...group, branch }, ...names }]),
-  );
+  return new Map(found.map(names => [names.group.id, names]));
 }
 
 /** One statement, so that all codes are stored or none. */

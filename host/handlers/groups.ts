@@ -2,7 +2,7 @@ import { and, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
 import { withStatus } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
-import { getBranchOfNew } from '../lib/branches.ts';
+import { branchOfGroup, getBranchOfNew } from '../lib/branches.ts';
 import {
   bookableGroups,
   countSeated,
@@ -173,7 +173,7 @@ async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter =
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
     .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
-    .leftJoin(branches, referredBy(ctx, branches, groups.branchId))
+    .leftJoin(branches, branchOfGroup(db, ctx))
     .where(
       and(
         ofTenant(ctx, groups),

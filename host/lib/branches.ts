@@ -1,10 +1,17 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, gt, not } from 'drizzle-orm';
 import { type Database, schema } from '../../db/client.ts';
 import type { SessionContext } from './identity/session.ts';
-import { requireTenant } from './identity/tenant.ts';
-import { findOrAdd, ofTenant } from './rows.ts';
+import { type Caller, requireTenant } from './identity/tenant.ts';
+import { findOrAdd, ofTenant, referredBy } from './rows.ts';
 
-const { branches, user: users } = schema;
+const { branches, groups, user: users } = schema;
+
+/** The condition to join a group's branch. It is joined only if the centre has several, since screens then name it. */
+export const branchOfGroup = (db: Database, ctx: Caller) =>
+  and(
+    referredBy(ctx, branches, groups.branchId),
+    gt(db.$count(branches, and(ofTenant(ctx, branches), not(branches.isArchived))), 1),
+  );
 
 /** For new rows without a chosen branch. A user who is limited to one branch couldn't see them in another. */
 export const getBranchOfNew = async (db: Database, ctx: SessionContext) =>

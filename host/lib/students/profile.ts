@@ -2,12 +2,13 @@ import { and, desc, eq, sql } from 'drizzle-orm';
 import { CHECKINS_SHOWN } from '../../../common/students.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
+import { branchOfGroup } from '../branches.ts';
 import { countSeated } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions } = schema;
-const { groups, subjects, subscriptions, teachers } = schema;
+const { branches, groups, subjects, subscriptions, teachers } = schema;
 
 export type StudentProfile = Awaited<ReturnType<typeof readProfile>>;
 export type ActiveEnrolment = { groupId: string; groupName: string; subjectName: string | null };
@@ -63,6 +64,7 @@ function readEnrolments(db: Database, ctx: Caller, studentId: string) {
       group: {
         id: groups.id,
         name: groups.name,
+        branch: branches.name,
         status: groups.status,
         archivedAt: groups.archivedAt,
         capacity: groups.capacity,
@@ -76,6 +78,7 @@ function readEnrolments(db: Database, ctx: Caller, studentId: string) {
     .innerJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
+    .leftJoin(branches, branchOfGroup(db, ctx))
     .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.studentId, studentId)))
     .orderBy(desc(createdAt));
 }

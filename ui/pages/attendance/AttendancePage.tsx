@@ -5,7 +5,7 @@ import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { useWithBranch } from '../../shell/data/options.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { attendPageUrl } from '../../shell/display/links.ts';
 import { Button, Card, CopyButton, EmptyState, Ltr, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -49,24 +49,20 @@ export default function AttendancePage() {
     },
   );
   const known = latest.data === undefined ? chosen : latest.data;
+  const selected = known && !known.archivedAt ? known : undefined;
   const reload = () => Promise.all([open, all, latest].map(load => load.reload()));
   const refresh = () => reload().then(openAnew);
+  const sessions = { ...(isOpenOnly ? open : all), reload };
   const groups = useOperation(
     () => (isOpenOnly ? api.groups.list({ asShown: true }) : api.groups.listAll()),
     [isOpenOnly],
     { failed: 'attendance.toast.load_groups_failed', keepPrevious: true },
   );
-  const withBranch = useWithBranch();
-  const groupsById = new Map(groups.data?.map(group => [group.id, withBranch(group)]));
-  /** Groups of different teachers can have the same name. */
-  const teacherOf = ({ groupId }: SessionWithGroup) => groupsById.get(groupId)?.teacher?.name;
-  const named = (session: SessionWithGroup) => ({
-    ...session,
-    group: groupsById.get(session.groupId) ?? session.group,
-  });
-  const selected = known && !known.archivedAt ? named(known) : undefined;
-  const loaded = isOpenOnly ? open : all;
-  const sessions = { ...loaded, data: loaded.data?.map(named), reload };
+  /** Groups of different teachers or branches can have the same name. */
+  function hintOf({ groupId }: SessionWithGroup) {
+    const { teacher, branch } = groups.data?.find(({ id }) => id === groupId) ?? {};
+    return [teacher, branch].flatMap(known => (known ? isolated(known.name) : [])).join(' · ');
+  }
   const openCount = open.data?.filter(({ status }) => status === 'open').length;
   const rollCall = useRollCall(selected);
 
@@ -107,7 +103,7 @@ export default function AttendancePage() {
       <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-[20rem_minmax(0,1fr)]">
         <SessionsCard
           sessions={sessions}
-          teacherOf={teacherOf}
+          hintOf={hintOf}
           openCount={openCount}
           filter={filter}
           onFilter={setFilter}
@@ -120,7 +116,7 @@ export default function AttendancePage() {
           <div key={selected.id} className="@container grid grid-cols-1 gap-4">
             <SelectedSession
               session={selected}
-              teacher={teacherOf(selected)}
+              hint={hintOf(selected)}
               slug={slug}
               isWaiting={rollCall.isWaiting}
               onChanged={reload}

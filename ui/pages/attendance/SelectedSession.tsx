@@ -11,14 +11,14 @@ import { Banner, Button, Card, Ltr } from '../../shell/kit/index.ts';
 
 interface SelectedSessionProps {
   session: SessionWithGroup;
-  teacher?: string;
+  hint: string;
   slug?: string | null;
   /** Marks wait for the connection. A closed session would refuse them. */
   isWaiting: boolean;
   onChanged: () => void;
 }
 
-export function SelectedSession({ session, teacher, slug, isWaiting, onChanged }: SelectedSessionProps) {
+export function SelectedSession({ session, hint, slug, isWaiting, onChanged }: SelectedSessionProps) {
   const t = useVerticalT();
   const { id, group, method, rotationSeconds, startedAt } = session;
   const isOpen = session.status === 'open';
@@ -40,7 +40,7 @@ export function SelectedSession({ session, teacher, slug, isWaiting, onChanged }
           <p className="text-ink-3 text-xs">{t('attendance.selected.label')}</p>
           <h2 className="wrap-anywhere font-semibold text-lg">{group?.name ?? '—'}</h2>
           <p className="flex flex-wrap gap-x-4 text-ink-2 text-sm">
-            {teacher && <bdi>{teacher}</bdi>}
+            {hint && <span>{hint}</span>}
             <Ltr>{formatInstant(startedAt, 'MMM dd, yyyy • HH:mm')}</Ltr>
             <span>{t('attendance.selected.rotation', { seconds: rotationSeconds })}</span>
             <span>{t('attendance.selected.method', { method: method.toUpperCase() })}</span>

@@ -28,7 +28,7 @@ export type SessionFilter = (typeof FILTERS)[number];
 
 interface SessionsCardProps {
   sessions: Load & { data?: SessionWithGroup[] };
-  teacherOf: (session: SessionWithGroup) => string | undefined;
+  hintOf: (session: SessionWithGroup) => string;
   /** Undefined while it is loading. */
   openCount?: number;
   selected?: SessionWithGroup;
@@ -41,7 +41,7 @@ interface SessionsCardProps {
 
 export function SessionsCard({
   sessions,
-  teacherOf,
+  hintOf,
   openCount,
   selected,
   selectedHasCheckins,
@@ -91,7 +91,7 @@ export function SessionsCard({
             key={session.id}
             session={session.id === selected?.id ? selected : session}
             isGone={list.isGone(session)}
-            teacher={teacherOf(session)}
+            hint={hintOf(session)}
             selected={session.id === selected?.id}
             hasCheckins={session.id === selected?.id && selectedHasCheckins}
             onSelect={() => onSelect(session)}
@@ -119,7 +119,7 @@ interface SessionListItemProps {
   session: SessionWithGroup;
   /** The session has left the list of open ones, but keeps its place. */
   isGone: boolean;
-  teacher?: string;
+  hint: string;
   selected: boolean;
   /** False unless the session is selected: the others' check-ins aren't loaded. */
   hasCheckins: boolean;
@@ -130,7 +130,7 @@ interface SessionListItemProps {
 function SessionListItem({
   session,
   isGone,
-  teacher,
+  hint,
   selected,
   hasCheckins,
   onSelect,
@@ -174,7 +174,7 @@ function SessionListItem({
         onClick={onSelect}
       >
         <span className="wrap-anywhere font-medium">{session.group?.name ?? '—'}</span>
-        {teacher && <bdi className="wrap-anywhere text-ink-2 text-xs">{teacher}</bdi>}
+        {hint && <span className="wrap-anywhere text-ink-2 text-xs">{hint}</span>}
         <span className="text-ink-2 text-xs">
           <Ltr>{formatInstant(session.startedAt, 'MMM dd, yyyy • HH:mm')}</Ltr>
         </span>

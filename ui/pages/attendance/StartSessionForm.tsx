@@ -9,7 +9,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { endedLast, optionOf, useWithBranch } from '../../shell/data/options.ts';
+import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Field, FormDialog, NumberInput, SearchSelect, Select, useConfirm } from '../../shell/kit/index.ts';
@@ -43,7 +43,6 @@ interface StartSessionFormProps {
 /** Stays mounted while it is closed, so that the next session begins with the same method. */
 export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch }: StartSessionFormProps) {
   const t = useVerticalT();
-  const withBranch = useWithBranch();
   const hasStarted = useRef(false);
   function begin(session: SessionWithGroup) {
     hasStarted.current = true;
@@ -138,10 +137,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
           {...form.bind('groupId')}
           pending={groups.loading && t('attendance.create_dialog.loading_groups')}
           placeholder={t('attendance.create_dialog.select_group')}
-          options={endedLast(running.map(withBranch), t).map(group => ({
-            ...optionOf(group),
-            hint: group.teacher?.name,
-          }))}
+          options={endedLast(running, t).map(group => ({ ...optionOf(group), hint: group.teacher?.name }))}
         />
       </Field>
       <Field label={t('attendance.create_dialog.method_label')}>

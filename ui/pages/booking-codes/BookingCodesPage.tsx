@@ -1,5 +1,5 @@
 import { Layers, Plus, Trash2 } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { NavLink } from 'react-router-dom';
 import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -7,7 +7,6 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import { useWithBranch } from '../../shell/data/options.ts';
 import {
   Banner,
   Button,
@@ -58,12 +57,7 @@ export default function BookingCodesPage() {
     silent: true,
   });
   const { data, reload, setData } = loaded;
-  const withBranch = useWithBranch();
-  const codes = useMemo(
-    () => data?.codes.map(code => (code.group ? { ...code, group: withBranch(code.group) } : code)),
-    [data?.codes, withBranch],
-  );
-  const list = useList(codes, {
+  const list = useList(data?.codes, {
     searchIn: ({ code, group, subject, teacher }) => [code, group?.name, subject?.name, teacher?.name],
     filter: code => filter === 'all' || shownStatus(code) === filter,
     pageSize: 10,

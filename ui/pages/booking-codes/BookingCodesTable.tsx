@@ -22,7 +22,7 @@ const COLUMNS = {
   code: { kind: 'text', width: 176 },
   subject: 'text',
   teacher: 'person',
-  group: { kind: 'text', className: '[&>bdi]:[--lines:5]' }, // the branch is at the name's end
+  group: 'text',
   uses: 'number',
   created: { kind: 'date', className: 'lines text-sm' },
   expiry: { kind: 'date', className: 'lines text-sm' },
@@ -59,7 +59,16 @@ export function BookingCodesTable({ codes, all, boxOf, onDisable, onDelete }: Bo
         code: <Code code={code.code} />,
         subject: code.subject?.name,
         teacher: code.teacher?.name,
-        group: code.group?.name,
+        group: code.group && (
+          <>
+            <p className="lines" dir="auto">
+              {code.group.name}
+            </p>
+            <p className="hint">
+              <bdi>{code.group.branch}</bdi>
+            </p>
+          </>
+        ),
         uses: `${code.usedCount} / ${code.maxUses}`,
         created: formatInstant(code.createdAt, 'MMM dd, yyyy HH:mm'),
         expiry: formatInstant(code.expiresAt, 'MMM dd, yyyy HH:mm'),

@@ -1,8 +1,8 @@
 import { hasSeat } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { orderBy } from '../../shell/data/list.ts';
-import { endedLast, optionOf, optionsByName, useWithBranch } from '../../shell/data/options.ts';
-import { namesApart } from '../../shell/display/tell-apart.ts';
+import { endedLast, optionsByName } from '../../shell/data/options.ts';
+import { namesApart, withBranch } from '../../shell/display/tell-apart.ts';
 import { Field, SearchSelect } from '../../shell/kit/index.ts';
 import type { GroupForCode } from './codes.ts';
 
@@ -18,17 +18,15 @@ interface GroupCascadeSelectProps {
 /** Groups can have the same name, so teacher and subject are chosen first. */
 export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCascadeSelectProps) {
   const t = useVerticalT();
-  const withBranch = useWithBranch();
   const { teacherId, subjectId, groupId } = choice;
   const ofTeacher = groups.filter(({ teacher }) => teacher?.id === teacherId);
   const ofSubject = ofTeacher.filter(({ subject }) => subject?.id === subjectId);
   const byName = namesApart(ofSubject.map(withBranch), t).sort(orderBy(({ name }) => name));
-  const offered = endedLast(byName, t).map(group => {
-    const { name, capacity, occupancyCount, membersOnly } = group;
+  const offered = endedLast(byName, t).map(({ id, name, capacity, occupancyCount, membersOnly }) => {
     const label = t('booking_codes.form.group_with_capacity', { name, capacity });
-    if (hasSeat(capacity, occupancyCount)) return { ...optionOf(group), label };
+    if (hasSeat(capacity, occupancyCount)) return { value: id, name, label };
     const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
-    return { ...optionOf(group), label: `${label} · ${mark}` };
+    return { value: id, name, label: `${label} · ${mark}` };
   });
 
   return (

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { WEEKDAYS } from '../../../common/schedule.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
+import { isolated } from '../../shell/display/format.ts';
 
 const { ground, host, page, open, api, make, query, row, choose, button, pick } = await startScreens();
 const switcher = page.getByTitle('الفرع', { exact: true });
@@ -163,7 +164,9 @@ test("a group's name comes with its branch wherever other branches' groups can s
   const group = { name: 'مجموعة السبت', subjectId, teacherId, branchId: branch.id };
   const scheduleJson = { days: [...WEEKDAYS], start_time: '10:00', end_time: '11:30', location: null };
   const { id: groupId } = await make.group({ ...group, scheduleJson });
-  const { studentId } = await make.enrolment({ groupId: (await make.group({ subjectId, teacherId })).id });
+  const { studentId } = await make.enrolment({
+    groupId: (await make.group({ subjectId, teacherId, branchId: branch.id })).id,
+  });
   await api.bookingCodes.create({ code: 'BK-1', groupId });
   const named = new RegExp(`^${group.name} · .?${branch.name}`);
   const option = page.getByRole('option', { name: named });
@@ -180,10 +183,14 @@ test("a group's name comes with its branch wherever other branches' groups can s
 
   await open(`/students/${studentId}?tab=subjects`);
   await button('نقل').click();
+  await page
+    .getByRole('dialog')
+    .getByText(`· ${isolated(branch.name)}`)
+    .waitFor();
   await offered('المجموعة');
 
   await open('/booking-codes');
-  await row('BK-1').getByText(named).waitFor();
+  await row('BK-1').getByText(branch.name).waitFor();
   await button('إنشاء كود').click();
   await pick('المدرس', 'هبة مصطفى');
   await pick('المادة', 'كيمياء');
@@ -193,8 +200,8 @@ test("a group's name comes with its branch wherever other branches' groups can s
   await button('بدء جلسة').click();
   await offered('المجموعة');
   await page.getByRole('dialog').getByRole('button', { name: 'ابدأ', exact: true }).click();
-  await page.getByRole('heading', { name: named }).waitFor();
-  await page.getByRole('listitem').getByText(named).waitFor();
+  const hint = page.getByText(/^.?هبة مصطفى.? · .?المعادي/);
+  await expect.poll(() => hint.count()).toBe(2); // in the list, and above the roll
 
   await open('/schedule');
   await page.locator('.lesson-event').filter({ hasText: group.name }).first().click();

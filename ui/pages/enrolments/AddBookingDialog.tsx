@@ -5,7 +5,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { refuse, useOperation } from '../../shell/data/operations.ts';
-import { endedLast, optionOf, useWithBranch } from '../../shell/data/options.ts';
+import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { Field, FieldRow, FormDialog, SearchSelect, Select } from '../../shell/kit/index.ts';
 import { toStoredStatus, UI_STATUSES, type UiStatus } from './status.ts';
 
@@ -25,7 +25,6 @@ const loadChoices = () =>
 
 export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
   const t = useVerticalT();
-  const withBranch = useWithBranch();
   const choices = useOperation(loadChoices, [], { failed: 'bookings.toast.load_failed', silent: true });
   const pending = choices.loading && t('common.loading');
   const [students, subjects = [], teachers = [], groups = []] = choices.data ?? [];
@@ -74,7 +73,7 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
     .filter(({ id }) => ofSubject.some(group => group.teacherId === id))
     .map(optionOf);
   const ofTeacher = ofSubject.filter(group => group.teacherId === teacherId);
-  const groupOptions = endedLast(ofTeacher.map(withBranch), t).map(group => {
+  const groupOptions = endedLast(ofTeacher, t).map(group => {
     const seats = `${group.occupancyCount}/${group.capacity}`;
     return {
       ...optionOf(group),

@@ -1,12 +1,10 @@
 import { ArchiveRestore } from 'lucide-react';
-import { useMemo } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { useWithBranch } from '../../shell/data/options.ts';
-import { namesApart } from '../../shell/display/tell-apart.ts';
+import { namesApart, withBranch } from '../../shell/display/tell-apart.ts';
 import { CardGrid, MenuItem } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -20,18 +18,13 @@ const TEXTS = {
   item_label: 'nav.groups',
 } as const;
 
+const loadArchive = async () => namesApart((await api.groups.listArchived()).map(withBranch));
+
 export default function BookingsArchivePage() {
   const t = useVerticalT();
   const navigate = useNavigate();
-  const groups = useOperation(() => api.groups.listArchived(), [], {
-    failed: 'bookings.toast.load_archive_failed',
-  });
-  const withBranch = useWithBranch();
-  const named = useMemo(
-    () => groups.data && namesApart(groups.data.map(withBranch)),
-    [groups.data, withBranch],
-  );
-  const list = useList(named, {
+  const groups = useOperation(loadArchive, [], { failed: 'bookings.toast.load_archive_failed' });
+  const list = useList(groups.data, {
     searchIn: ({ name, subject, teacher }) => [name, subject?.name, teacher?.name].filter(Boolean).join(' '),
     pageSize: 9,
   });

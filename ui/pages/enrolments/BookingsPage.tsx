@@ -4,8 +4,7 @@ import { useNavigate, useSearchParams } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { useWithBranch } from '../../shell/data/options.ts';
-import { namesApart } from '../../shell/display/tell-apart.ts';
+import { namesApart, withBranch } from '../../shell/display/tell-apart.ts';
 import { Button, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -26,8 +25,7 @@ export default function BookingsPage() {
   const link = useOperation(loadBookingLink, [], { silent: true });
   // The list waits for the link above it: otherwise it would move down under a click.
   const listed = link.data || link.error ? loaded.data : undefined;
-  const withBranch = useWithBranch();
-  const groups = useMemo(() => listed && namesApart(listed.map(withBranch), t), [listed, withBranch, t]);
+  const groups = useMemo(() => listed && namesApart(listed.map(withBranch), t), [listed, t]);
   const enrolments = useOperation(
     () => (groupId ? api.subscriptions.listByGroup(groupId) : undefined),
     [groupId],

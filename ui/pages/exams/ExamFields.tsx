@@ -4,7 +4,7 @@ import { api } from '../../shell/data/api.ts';
 import { type FormPart, fieldsOver } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { endedLast, optionOf, useWithBranch } from '../../shell/data/options.ts';
+import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import {
   DateTimeInput,
@@ -56,7 +56,6 @@ interface ExamFieldsProps {
 
 export function ExamFields({ form, exam }: ExamFieldsProps) {
   const t = useVerticalT();
-  const withBranch = useWithBranch();
   const { bind, values, set } = fieldsOver(form.values, form.set, form);
   const { subjectId } = values;
   const subjects = useOperation(api.subjects.list, []);
@@ -109,7 +108,7 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
             disabled={!subjectId && !subjects.loading}
             options={toOptions(
               t('exams.form.group_any'),
-              groups.data && endedLast(groups.data.toSorted(orderBy(({ name }) => name)).map(withBranch), t),
+              groups.data && endedLast(groups.data.toSorted(orderBy(({ name }) => name)), t),
               ownGroupId,
               exam?.groupName,
             )}

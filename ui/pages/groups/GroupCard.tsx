@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { weeklyHours } from '../../../common/schedule.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { withBranch } from '../../shell/display/tell-apart.ts';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { Fact, Ltr, RecordCard } from '../../shell/kit/index.ts';
 
@@ -17,12 +18,16 @@ interface GroupCardProps {
 
 export function GroupCard({ group, noSchedule, ...slots }: GroupCardProps) {
   const { t } = useLanguage();
-  const { name, subject, semester, teacher, deliveryMode } = group;
+  const { subject, semester, teacher, deliveryMode } = group;
   const week = weeklyHours(group);
   const location = week.length > 0 && group.scheduleJson?.location;
   const remote = deliveryMode !== 'offline' && t(`groups.form.delivery_mode_${deliveryMode}`);
   return (
-    <RecordCard title={name} subtitle={`${subject?.name ?? '—'} · ${semester?.name ?? '—'}`} {...slots}>
+    <RecordCard
+      title={withBranch(group).name}
+      subtitle={`${subject?.name ?? '—'} · ${semester?.name ?? '—'}`}
+      {...slots}
+    >
       <Fact icon={Presentation}>{teacher?.name ?? '—'}</Fact>
       {week.map(({ days, hours }) => (
         <Fact

@@ -2,7 +2,6 @@ import { UserPlus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { useWithBranch } from '../../shell/data/options.ts';
 import { Button, CardGrid, StatusBadge } from '../../shell/kit/index.ts';
 import { GroupCard } from './GroupCard.tsx';
 import { Seats, SeatsBar } from './Seats.tsx';
@@ -16,13 +15,12 @@ interface GroupGridProps {
 
 export function GroupGrid({ groups, menuOf, onAddStudent }: GroupGridProps) {
   const { t } = useLanguage();
-  const withBranch = useWithBranch({ filtered: true });
   return (
     <CardGrid>
       {groups.map(group => (
         <GroupCard
           key={group.id}
-          group={withBranch(group)}
+          group={group}
           noSchedule={t('groups.card.no_schedule')}
           menu={menuOf(group)}
           footer={

@@ -2,7 +2,6 @@ import { Fragment, type ReactNode } from 'react';
 import { type ScheduledGroup, weeklyHours } from '../../../common/schedule.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { useWithBranch } from '../../shell/data/options.ts';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { Ltr, StatusBadge, Table } from '../../shell/kit/index.ts';
 import { Seats } from './Seats.tsx';
@@ -25,7 +24,6 @@ const COLUMNS = {
 
 export function GroupTable({ groups, menuOf }: GroupTableProps) {
   const { t } = useLanguage();
-  const withBranch = useWithBranch({ filtered: true });
   return (
     <Table
       columns={COLUMNS}
@@ -34,8 +32,11 @@ export function GroupTable({ groups, menuOf }: GroupTableProps) {
       cellsOf={group => ({
         name: (
           <>
-            <p className="lines font-medium text-ink [--lines:5]" dir="auto">
-              {withBranch(group).name}
+            <p className="lines font-medium text-ink" dir="auto">
+              {group.name}
+            </p>
+            <p className="hint">
+              <bdi>{group.branch?.name}</bdi>
             </p>
             <p className="hint">
               <bdi>{group.semester?.name}</bdi>

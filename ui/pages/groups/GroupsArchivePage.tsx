@@ -3,7 +3,6 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { useWithBranch } from '../../shell/data/options.ts';
 import { Button, CardGrid, StatusBadge } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -15,7 +14,6 @@ import { useGroupDeletion } from './useGroupDeletion.ts';
 
 export default function GroupsArchivePage() {
   const t = useVerticalT();
-  const withBranch = useWithBranch();
   const groups = useOperation(loadArchive, [], { failed: 'archive.groups.load_failed' });
   const list = useList(groups.data, { searchIn: namesOf, pageSize: 9, inPlace: '' });
 
@@ -44,7 +42,7 @@ export default function GroupsArchivePage() {
         {list.paged.map(group => (
           <GroupCard
             key={group.id}
-            group={withBranch(group)}
+            group={group}
             noSchedule={t('archive.groups.no_schedule')}
             footer={
               <p>

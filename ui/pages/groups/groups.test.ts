@@ -368,14 +368,9 @@ test('a teacher has no free hour while he teaches in a branch that the page leav
   await make.group({ name: 'كيمياء', ...taught, branchId });
   await open('/groups');
   await inBranch('كيمياء', 'سموحة').waitFor();
-  const showBranch = async (name: string) => {
-    await page.getByTitle('الفرع', { exact: true }).click();
-    await page.getByRole('menuitem', { name }).click();
-  };
-  await showBranch('سموحة');
-  await card('كيمياء').waitFor();
-  await showBranch('Main Branch');
-  await card('كيمياء').waitFor({ state: 'detached' });
+  await page.getByTitle('الفرع', { exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Main Branch' }).click();
+  await inBranch('كيمياء', 'سموحة').waitFor({ state: 'detached' });
   await fillForm(semester, subject, teacher);
   await press('إضافة المجموعة');
   await told('تعارض مع مجموعة "كيمياء" يوم الثلاثاء (\u200e16:00-\u206017:30)');

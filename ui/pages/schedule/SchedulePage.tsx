@@ -5,7 +5,8 @@ import { isRunning } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { optionOf, useWithBranch } from '../../shell/data/options.ts';
+import { optionOf } from '../../shell/data/options.ts';
+import { withBranch } from '../../shell/display/tell-apart.ts';
 import { cx, LoadingState, PageHeader, SearchSelect } from '../../shell/kit/index.ts';
 import { onDemand } from '../../shell/kit/on-demand.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -65,7 +66,6 @@ export default function SchedulePage() {
     reload: () => Promise.all([catalogue.reload(), changes.reload()]),
   };
 
-  const withBranch = useWithBranch();
   const group = groups?.find(({ id }) => id === picked?.occurrence.groupId);
   const occurrence = picked && {
     ...picked.occurrence,

@@ -6,6 +6,7 @@ import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { formatMoney, isolated } from '../../shell/display/format.ts';
+import { withBranch } from '../../shell/display/tell-apart.ts';
 import { Banner, ConfirmDialog } from '../../shell/kit/index.ts';
 
 interface DeleteStudentDialogProps {
@@ -58,9 +59,9 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
           {groups.length > 0 && (
             <Banner tone="warning">
               {t('students.delete_dialog.has_groups_warning')}
-              {groups.map(({ id, name }) => (
-                <span key={id} className="block">
-                  <bdi className="font-semibold">{name}</bdi>
+              {groups.map(group => (
+                <span key={group.id} className="block">
+                  <bdi className="font-semibold">{withBranch(group).name}</bdi>
                 </span>
               ))}
             </Banner>

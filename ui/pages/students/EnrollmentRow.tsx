@@ -4,6 +4,7 @@ import { isTextKey } from '../../../common/texts.ts';
 import type { StudentProfile } from '../../../host/lib/students/profile.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatDay } from '../../shell/display/instants.ts';
+import { withBranch } from '../../shell/display/tell-apart.ts';
 import { Button, CopyButton, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 
@@ -31,7 +32,7 @@ export function EnrollmentRow({
       <div className="grid min-w-0 flex-1 gap-1">
         <p className="flex min-w-0 items-center gap-2 font-medium">
           <PAGES.groups.icon className="faint" />
-          <bdi className="lines">{group.name}</bdi>
+          <bdi className="lines">{withBranch(group).name}</bdi>
           {group.status === 'inactive' && (
             <StatusBadge>
               {t(groupState(group) === 'full' ? 'student_profile.group_full' : 'bookings.archived_label')}

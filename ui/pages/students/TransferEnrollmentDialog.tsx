@@ -6,7 +6,8 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { endedLast, optionOf, useWithBranch } from '../../shell/data/options.ts';
+import { endedLast, optionOf } from '../../shell/data/options.ts';
+import { withBranch } from '../../shell/display/tell-apart.ts';
 import { Field, FormDialog, type SearchOption, SearchSelect, Textarea } from '../../shell/kit/index.ts';
 import type { ProfileEnrolment } from './EnrollmentRow.tsx';
 
@@ -29,17 +30,15 @@ export function TransferEnrollmentDialog({
   onClose,
 }: TransferEnrollmentDialogProps) {
   const t = useVerticalT();
-  const withBranch = useWithBranch();
   const groups = useOperation(api.groups.list, [], { failed: 'transfer.err_load_groups', silent: true });
   const targets = useMemo(() => {
     const eligible = (groups.data ?? [])
       .filter(group => group.id !== from.id && (!subjectId || group.subjectId === subjectId))
-      .sort(orderBy(({ name }) => name))
-      .map(withBranch);
+      .sort(orderBy(({ name }) => name));
     return endedLast(eligible, t)
       .map(group => targetOf(group, t))
       .sort(orderBy(({ group }) => group));
-  }, [groups.data, from.id, subjectId, withBranch, t]);
+  }, [groups.data, from.id, subjectId, t]);
 
   const form = useForm({
     initial: { targetGroupId: '', reason: '' },
@@ -60,7 +59,7 @@ export function TransferEnrollmentDialog({
     <FormDialog
       form={{ ...form, error: form.error ?? groups.error, close: form.busy ? undefined : onClose }}
       title={t('transfer.title')}
-      description={t('transfer.subtitle', { student, fromGroup: from.name })}
+      description={t('transfer.subtitle', { student, fromGroup: withBranch(from).name })}
       submitLabel={t('transfer.submit_btn')}
       busyLabel={t('transfer.submitting')}
       submitDisabled={!form.values.targetGroupId}

@@ -67,6 +67,12 @@ export function tellApart<E extends Entry>(entries: readonly E[], t?: Translate)
   );
 }
 
+/** "Physics 1 · Dokki". The host names a group's branch only if the centre has several. */
+export function withBranch<G extends Known & { name: string }>(group: G): G {
+  const branch = nameOf(group.branch);
+  return branch ? { ...group, name: `${group.name} · ${isolated(branch)}` } : group;
+}
+
 /** `tellApart` for records that are shown by their `name`. */
 export function namesApart<R extends Known & { name: string }>(records: readonly R[], t?: Translate) {
   const told = tellApart(

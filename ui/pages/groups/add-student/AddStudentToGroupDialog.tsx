@@ -10,7 +10,8 @@ import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
 import { type NextStep, toastMessage } from '../../../shell/data/errors.ts';
 import { fieldsOver, useForm } from '../../../shell/data/form.ts';
 import { useAction, useOperation } from '../../../shell/data/operations.ts';
-import { joinedName, useWithBranch } from '../../../shell/data/options.ts';
+import { joinedName } from '../../../shell/data/options.ts';
+import { withBranch } from '../../../shell/display/tell-apart.ts';
 import {
   Banner,
   Button,
@@ -52,7 +53,6 @@ export function AddStudentToGroupDialog({
   const navigate = useNavigate();
   const { settings } = useCenterSettings();
   const { branchFilter } = useBranch();
-  const withBranch = useWithBranch({ filtered: true });
   const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
   const [error, setError] = useState<string>();
   const duplicates = useDuplicates();
