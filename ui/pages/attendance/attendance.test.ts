@@ -279,6 +279,9 @@ test('marks that the connection lost are stored once it is back, also if the pag
   expect(await page.getByRole('main').getByRole('button', { name: 'إغلاق' }).isDisabled()).toBe(true);
   await page.getByRole('link', { name: 'المواد', exact: true }).click();
   await page.getByRole('heading', { name: 'المواد' }).waitFor();
+  const heldOn = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await (await heldOn).dismiss();
   ground.database.resume();
   await expect.poll(present).toEqual(studentIds.slice(0, 2).sort());
 

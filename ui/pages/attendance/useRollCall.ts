@@ -1,6 +1,7 @@
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { RosterEntry, SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { api } from '../../shell/data/api.ts';
+import { useDrafts } from '../../shell/data/drafts.tsx';
 import { answeredAgain, isUnanswered, useSilence } from '../../shell/data/line.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 
@@ -41,7 +42,10 @@ export function useRollCall(session: SessionWithGroup | undefined) {
       return undefined; // by another desk or the student's phone, or by a call whose answer was lost
     }
   }
-  const markPresent = useAction((student: RosterEntry) => untilAnswered(student, checkIn), {
+  const drafts = useDrafts();
+  const store = <T>(student: RosterEntry, mark: (student: RosterEntry) => Promise<T>) =>
+    drafts.whileStoring(() => untilAnswered(student, mark));
+  const markPresent = useAction((student: RosterEntry) => store(student, checkIn), {
     done: 'attendance.toast.marked_present',
     failed: 'attendance.toast.mark_failed',
     after: added =>
@@ -50,7 +54,7 @@ export function useRollCall(session: SessionWithGroup | undefined) {
         : checkins.reload(),
   });
   const checkOut = (student: RosterEntry) => api.attendance.removeCheckin(id, student.id);
-  const markAbsent = useAction((student: RosterEntry) => untilAnswered(student, checkOut), {
+  const markAbsent = useAction((student: RosterEntry) => store(student, checkOut), {
     done: 'attendance.toast.marked_absent',
     failed: 'attendance.toast.unmark_failed',
     after: (_, student) => checkins.setData(rows => rows.filter(row => row.studentId !== student.id)),

@@ -74,6 +74,7 @@ class RecordDraft<V extends object> extends Draft<V> {
 export class Drafts {
   #shown = new Set<Draft<object>>();
   #kept = new Map<string, RecordDraft<object>>();
+  #pressed = new Set<Draft<object>>();
 
   show(draft: Draft<object>) {
     this.#shown.add(draft);
@@ -93,7 +94,18 @@ export class Drafts {
 
   /** Drafts that would be lost if the window closed or the user signed out, even those that are saved automatically. */
   get unstored() {
-    return [...this.unsaved, ...this.#kept.values()];
+    return [...this.unsaved, ...this.#kept.values(), ...this.#pressed];
+  }
+
+  /** For a press that is sent until it is stored, even if its page was left. */
+  async whileStoring<T>(send: () => Promise<T>) {
+    const draft = new Draft({});
+    this.#pressed.add(draft);
+    try {
+      return await draft.store(send, {});
+    } finally {
+      this.#pressed.delete(draft);
+    }
   }
 
   /** Call it when a dialog opens. The function that it returns gives the unsaved drafts of the dialog alone. */
@@ -106,7 +118,10 @@ export class Drafts {
   giveUp = () => this.#shown.clear();
 
   /** After the user has agreed to lose them with the window: they are no longer sent. */
-  forget = () => this.#kept.clear();
+  forget = () => {
+    this.#kept.clear();
+    this.#pressed.clear();
+  };
 
   /**
    * For when the application closes or reloads the window without asking the user. Doesn't wait for the saves that are
