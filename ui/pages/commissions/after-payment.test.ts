@@ -130,8 +130,8 @@ test('a month that was settled on its last evening says so afterwards, until it 
   await card('منى').waitFor();
   expect(await page.getByText('قبل ما تخلص').count()).toBe(0);
 
+  await button('الشهر اللي فات').click(); // September, until the next day
   await ground.setClock('2026-11-01T10:00Z');
-  await openTab();
   const early = page.getByText(/الفترة دي اتحسبت يوم .*Oct 31, 2026.*قبل ما تخلص/);
   await early.waitFor();
   ground.database.pause();
