@@ -48,38 +48,45 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
             <Ltr>{student.phone || '—'}</Ltr>
           </span>
         </p>
-        {/* Less striking while the session is open, when most students are still absent. */}
-        {isBusy && isWaiting ? (
-          <StatusBadge variant="warning">{t('attendance.roster.not_stored')}</StatusBadge>
-        ) : (
+        <div className="relative flex items-center gap-3">
+          {/* Less striking while the session is open, when most students are still absent. */}
           <StatusBadge variant={STANDING_TONES[standing]} className={isOpen ? 'dotted' : undefined}>
             {t(`attendance.roster.${standing}`)}
           </StatusBadge>
-        )}
-        {/* Not one button that switches: it would mark a student absent who checks in by phone just then. */}
-        {isOpen && (
-          <div className="flex gap-1">
-            <IconButton
-              size="sm"
-              variant="soft"
-              className="aria-pressed:bg-success-soft aria-pressed:text-success-ink"
-              icon={Check}
-              label={t('attendance.roster.present')}
-              aria-pressed={isPresent}
-              busy={markPresent.busyWith(student)}
-              onClick={() => isPresent || isBusy || markPresent(student)}
-            />
-            <IconButton
-              size="sm"
-              variant="danger-quiet"
-              icon={X}
-              label={t('attendance.roster.absent')}
-              aria-pressed={standing === 'absent'}
-              busy={markAbsent.busyWith(student)}
-              onClick={() => isPresent && !isBusy && markAbsent(student)}
-            />
-          </div>
-        )}
+          {/* Not one button that switches: it would mark a student absent who checks in by phone just then. */}
+          {isOpen && (
+            <div className="flex gap-1">
+              <IconButton
+                size="sm"
+                variant="soft"
+                className="aria-pressed:bg-success-soft aria-pressed:text-success-ink"
+                icon={Check}
+                label={t('attendance.roster.present')}
+                aria-pressed={isPresent}
+                busy={markPresent.busyWith(student)}
+                onClick={() => isPresent || isBusy || markPresent(student)}
+              />
+              <IconButton
+                size="sm"
+                variant="danger-quiet"
+                icon={X}
+                label={t('attendance.roster.absent')}
+                aria-pressed={standing === 'absent'}
+                busy={markAbsent.busyWith(student)}
+                onClick={() => isPresent && !isBusy && markAbsent(student)}
+              />
+            </div>
+          )}
+          {/* Over the others: no row may grow, and move the next one, under a quick hand. */}
+          {isBusy && isWaiting && (
+            <StatusBadge
+              variant="warning"
+              className="absolute inset-y-0 end-0 h-auto min-w-full justify-center rounded-sm"
+            >
+              {t('attendance.roster.not_stored')}
+            </StatusBadge>
+          )}
+        </div>
       </li>
     );
   }
