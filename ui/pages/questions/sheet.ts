@@ -1,6 +1,7 @@
 import { latinDigits } from '../../../common/digits.ts';
 import { withoutUnseen } from '../../../common/input.ts';
 import type { QuestionInput } from '../../../common/questions.ts';
+import headings from './headings.json' with { type: 'json' };
 
 /*
  * How a teacher's sheet is read:
@@ -61,10 +62,10 @@ const ANSWER = new RegExp(
  */
 const ONE_STAR = /^\*(?!\*).*[^*]$|^[^*](.*[^*])?\*$/;
 /** "**Options:**" on a line of its own. */
-const headingOf = (words: string) =>
-  new RegExp(`^${DECORATION}(?:${words})${DECORATION}:${DECORATION}$`, 'iu');
-const OPTIONS = headingOf('options|choices|الخيارات|الاختيارات');
-const EXPLANATION = headingOf('explanation|reason|التعليل|الشرح|التفسير|السبب|التوضيح');
+const headingOf = (words: string[]) =>
+  new RegExp(`^${DECORATION}(?:${words.join('|')})${DECORATION}:${DECORATION}$`, 'iu');
+const OPTIONS = headingOf(headings.options);
+const EXPLANATION = headingOf(headings.explanation);
 const MARKS = /^marks?\s*:\s*(\d+)$/i;
 const NUMBER = /^\(?\p{Nd}+\s*[).–-](?!\p{Nd})/u;
 
