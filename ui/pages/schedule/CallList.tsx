@@ -50,15 +50,13 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
           </button>
           {isOpen && (
             // A lesson that was just changed is seen, however far the list was scrolled.
-            <ul key={latest}>
+            <ul key={latest} ref={ignoreEarlyPresses}>
               {lessons.map(lesson => (
-                // When a lesson comes or goes, the others move, and ignore a press that was meant for what stood there.
-                <li key={`${lesson.changedAt} ${lessons.length}`} ref={ignoreEarlyPresses}>
-                  <LessonToCall
-                    lesson={lesson}
-                    onDone={() => setToCall(lessons.filter(other => other !== lesson))}
-                  />
-                </li>
+                <LessonToCall
+                  key={lesson.changedAt}
+                  lesson={lesson}
+                  onDone={() => setToCall(lessons.filter(other => other !== lesson))}
+                />
               ))}
             </ul>
           )}
@@ -81,7 +79,7 @@ function LessonToCall({ lesson, onDone }: { lesson: ToCall; onDone: () => void }
   }
 
   return (
-    <>
+    <li>
       <div className="sticky -top-1.5 flex items-center gap-2 bg-chrome py-1.5">
         <h3 dir="auto" className="flex-1 text-ink">
           {groupName}
@@ -92,7 +90,7 @@ function LessonToCall({ lesson, onDone }: { lesson: ToCall; onDone: () => void }
       </div>
       <Ltr>{originalDate}</Ltr> • {describe()}
       {found && <Families misled={found.misled} />}
-    </>
+    </li>
   );
 }
 
