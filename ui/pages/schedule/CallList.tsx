@@ -21,6 +21,7 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
   const latest = lessons[0]?.changedAt ?? 0;
   /** The latest change when the list was folded. The next one unfolds it. */
   const [foldedAt, setFoldedAt] = useState(0);
+  if (foldedAt && latest > foldedAt) setFoldedAt(0); // stays open when that change is settled
   const isOpen = latest > foldedAt && !collapsed;
   useOperation(askAgain, [], { pollMs: 60_000, pollInFocus: true });
 

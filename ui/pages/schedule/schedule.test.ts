@@ -215,6 +215,8 @@ test('each undo puts its lesson first and unfolds the list, also if nobody was t
   }
   expect(await toCall.getByRole('heading').allInnerTexts()).toEqual(names.toReversed());
   expect(await title.innerText()).toContain('4');
+  await toCall.getByRole('button', { name: 'تم', exact: true }).first().click();
+  await expect.poll(() => toCall.getByRole('heading').allInnerTexts()).toEqual([names[0]]);
 });
 
 test('what another desk changed since, and that the lesson is over, shows when the window is looked at again', async () => {
