@@ -17,7 +17,8 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
   const t = useVerticalT();
   const title = t('common.call_them');
   const lessons = useToCall();
-  const count = lessons.reduce((sum, { found }) => sum + (found?.misled.length ?? 0), 0);
+  const families = lessons.flatMap(({ found }) => found?.misled ?? []);
+  const count = new Set(families.map(({ studentId }) => studentId)).size;
   const latest = lessons[0]?.changedAt ?? 0;
   /** The latest change when the list was folded. The next one unfolds it. */
   const [foldedAt, setFoldedAt] = useState(0);
