@@ -4,6 +4,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
+import { useDrafts } from '../../shell/data/drafts.tsx';
 import { useOperation } from '../../shell/data/operations.ts';
 import { sheetOf } from '../../shell/display/csv-text.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
@@ -30,7 +31,11 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
   const { t } = useLanguage();
   const { isAcademic } = useVertical();
   const { ladder } = useGradeLadder();
-  const attempts = useOperation(() => api.exams.listAttempts(exam.id), [exam.id]);
+  const drafts = useDrafts();
+  const attempts = useOperation(async () => {
+    await drafts.send(exam.id); // a question that was just changed marks the papers anew
+    return api.exams.listAttempts(exam.id);
+  }, [exam.id, drafts]);
   const [reviewedId, review] = useState<string>();
   const reviewed = useOperation(
     () => (reviewedId ? api.exams.getAttempt(reviewedId) : undefined),

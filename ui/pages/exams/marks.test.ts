@@ -82,12 +82,10 @@ test('three equal papers get the same mark everywhere, whatever changes while th
   await card(1).getByRole('button', { name: 'A', exact: true }).click();
   await question.getByRole('button', { name: 'إلغاء' }).click();
   await marks.fill('12');
-  await page.keyboard.press('Tab');
-  await question.getByRole('button', { name: 'غيّر' }).click();
-  await expect.poll(async () => (await api.exams.get(exam.id))?.totalMarks).toBe(16);
-  expect((await api.exams.get(exam.id))?.questions[0]?.correctAnswer).toBe('b');
   await tab('النتايج');
+  await question.getByRole('button', { name: 'غيّر' }).click();
   await row('منى').getByText('15 / 16').waitFor();
+  expect((await api.exams.get(exam.id))?.questions[0]?.correctAnswer).toBe('b');
   const { lines: early } = await downloadedCsv(page.getByRole('button', { name: 'CSV' }));
   expect(early.filter(line => line.includes('محتاج مراجعة'))).toHaveLength(2);
   await markEssay('هدى', '3', '15 / 16');
