@@ -226,6 +226,21 @@ test('an exam is not published over a date that means nothing, wherever it was t
   await expect.poll(async () => (await api.exams.get(exam.id))?.openAt.toISOString()).toMatch(/^2026-03-02/);
 });
 
+test('a new exam opens at 8 in the evening, though its form suggests the morning', async () => {
+  await open('/exams');
+  await button('امتحان جديد').first().click();
+  const opens = page.getByLabel('الساعة').first();
+  for (const [typed, time] of [
+    ['8', '20:00'],
+    ['9', '21:00'],
+    ['10', '10:00'],
+  ] as const) {
+    await opens.fill(typed);
+    await opens.press('Tab');
+    expect(await opens.inputValue()).toBe(time);
+  }
+});
+
 test('an exam can end in the morning, and once it is published, it is extended', async () => {
   const exam = await newExam({ openAt: '2099-03-09T06:00Z', closeAt: '2099-03-09T18:00Z' });
   await api.exams.addQuestion(exam.id, { questionType: 'essay', questionText: 'Why?' });

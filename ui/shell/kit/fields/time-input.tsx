@@ -16,6 +16,8 @@ interface TimeInputProps
   start?: string;
   /** If this is the end of something that is extended. */
   isExtended?: boolean;
+  /** A time that the form suggests. Unlike one that somebody chose, it doesn't say which half of the day is meant. */
+  suggested?: string;
   /** Called instead of `onChange` when the user switches between morning and evening, since the end changes too. */
   onOtherHalf?: (value: string) => void;
 }
@@ -27,6 +29,7 @@ export function TimeInput({
   onChange,
   start,
   isExtended,
+  suggested,
   onOtherHalf = onChange,
   ...rest
 }: TimeInputProps) {
@@ -36,7 +39,7 @@ export function TimeInput({
     value,
     onChange,
     show: time => time.slice(0, 5),
-    read: (text, over) => readTime(text, { over, start, isExtended }),
+    read: (text, over) => readTime(text, { over: over === suggested ? '' : over, start, isExtended }),
   });
   /** The typed time can be in the morning or in the evening. */
   const [isAmbiguous, setAmbiguous] = useState(false);
@@ -145,6 +148,7 @@ export function DateTimeInput({
         value={time}
         start={day === startDay ? startTime : undefined}
         isExtended={isExtended}
+        suggested={start ? undefined : defaultTime}
         onChange={newTime => change(day, newTime)}
         disabled={disabled}
       />
