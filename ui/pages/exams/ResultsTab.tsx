@@ -1,5 +1,5 @@
 import { ChartColumn, Eye, RotateCcw } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
@@ -126,17 +126,19 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
 /** Deletes a student's paper. If the exam isn't over, the student can take it again. */
 function useReset(exam: OpenExam, after: () => unknown) {
   const { t } = useLanguage();
+  const isLost = useRef(false);
   return useDelete({
     remove: ({ id, status, score }: Attempt) => api.exams.resetAttempt(id, { status, score }),
-    question({ studentName }) {
-      const isLost = isOver(exam); // asked only now: it may have ended while the page was open
+    async question({ studentName }) {
+      const stored = await api.exams.get(exam.id); // a colleague may have extended or closed it
+      isLost.current = isOver(stored ?? exam);
       return {
         title: t('exams.results.reset_title', { name: studentName ?? t('exams.results.unknown_student') }),
-        body: t(`exams.results.reset_${isLost ? 'lost' : 'body'}`),
-        confirmText: t(isLost ? 'common.delete' : 'exams.results.reset'),
+        body: t(`exams.results.reset_${isLost.current ? 'lost' : 'body'}`),
+        confirmText: t(isLost.current ? 'common.delete' : 'exams.results.reset'),
       };
     },
-    done: () => `exams.toast.attempt_${isOver(exam) ? 'deleted' : 'reset'}`,
+    done: () => `exams.toast.attempt_${isLost.current ? 'deleted' : 'reset'}`,
     after,
   });
 }

@@ -178,15 +178,15 @@ test('an exam that is over gives no second try, and what was never handed in can
   const { exam, papers } = await handIn('عمر', 'سلمى');
   const unfinished = `update exam_attempts set status = 'in_progress', submitted_at = null, score = null where id = $1`;
   await query(unfinished, [papers.get('عمر')?.id]);
-  await api.exams.close(exam.id);
   await open(`/exams/${exam.id}`);
   await tab('النتايج');
-  await markEssay('عمر', '2', '8 / 10');
+  await row('سلمى').waitFor();
+  await api.exams.close(exam.id);
   await row('سلمى').getByRole('button', { name: 'إعادة' }).click();
   await question.getByText('هتضيع للأبد').waitFor();
   await question.getByRole('button', { name: 'حذف' }).click();
   await row('سلمى').waitFor({ state: 'detached' });
-  await row('عمر').waitFor();
+  await markEssay('عمر', '2', '8 / 10');
 });
 
 test('neither marks nor a paper that came since are wiped from the screen of before', async () => {
