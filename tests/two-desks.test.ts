@@ -231,6 +231,15 @@ test.each(Object.entries(OLD_LISTS))(
   },
 );
 
+test('a search finds a request that came in while none was pending', async () => {
+  const main = page.getByRole('main');
+  await open('/booking-requests');
+  await main.getByText(t('booking_requests.empty')).waitFor();
+  await make.row(schema.bookingRequests, { studentName: 'هنا مصطفى', parentPhone: '01225550871' });
+  await main.getByRole('searchbox').fill('هنا');
+  await main.getByText('هنا مصطفى').waitFor();
+});
+
 test.each<[path: string, add: (name: string) => Promise<unknown>]>([
   ['/students', fullName => make.student({ fullName })],
   ['/groups', name => make.group({ name })],

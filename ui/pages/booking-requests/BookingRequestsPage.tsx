@@ -133,7 +133,7 @@ export default function BookingRequestsPage() {
           />
           {list.found.length === 0 && (
             <>
-              <LookAgain />
+              {list.search.value && <LookAgain />}
               <EmptyState icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
             </>
           )}

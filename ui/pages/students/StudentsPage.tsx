@@ -130,7 +130,7 @@ export default function StudentsPage() {
       )}
       {known && !isPart && list.found.length === 0 && (
         <Card>
-          <LookAgain />
+          {list.search.value && <LookAgain />}
           <EmptyState
             icon={PAGES.students.icon}
             title={t(known.length > 0 ? 'common.no_results' : 'students.empty.title')}
