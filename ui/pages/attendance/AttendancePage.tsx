@@ -5,7 +5,7 @@ import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { isolated } from '../../shell/display/format.ts';
+import { listTraits } from '../../shell/display/format.ts';
 import { attendPageUrl } from '../../shell/display/links.ts';
 import { Button, Card, CopyButton, EmptyState, Ltr, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -61,7 +61,7 @@ export default function AttendancePage() {
   /** Groups of different teachers or branches can have the same name. */
   function hintOf({ groupId }: SessionWithGroup) {
     const { teacher, branch } = groups.data?.find(({ id }) => id === groupId) ?? {};
-    return [teacher, branch].flatMap(known => (known ? isolated(known.name) : [])).join(' · ');
+    return listTraits(teacher?.name, branch?.name);
   }
   const openCount = open.data?.filter(({ status }) => status === 'open').length;
   const rollCall = useRollCall(selected);
