@@ -207,8 +207,7 @@ test('families that expect something else than the calendar shows are always nam
     done.push(`${name}: ${truth}`);
     const story = done.slice(-6).join('\n');
 
-    const present = families.filter(({ isEnrolled }) => isEnrolled);
-    const known = present.filter(({ mayBeUnanswered }) => !mayBeUnanswered);
+    const known = families.filter(family => family.isEnrolled && !family.mayBeUnanswered);
     const expected = known.map(family => {
       const told = toldTo(family);
       if (told) return told === truth ? undefined : told;

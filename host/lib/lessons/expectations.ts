@@ -76,7 +76,7 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
 
   const families = recipients.map(family => {
     const addresses = addressesOf(family);
-    const last = messages.find(({ toAddress, status }) => status === 'sent' && addresses.includes(toAddress));
+    const last = messages.find(({ toAddress }) => addresses.includes(toAddress));
     /** The change that the family was told of; missing if it goes by the weekly schedule. */
     const toldBy = changes.find(({ id }) => id === last?.referenceId);
     return {
@@ -94,22 +94,19 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
 const newSlotOf = ({ newDate, newStartTime }: Override): Slot | undefined =>
   newDate && newStartTime ? { date: newDate, time: newStartTime } : undefined;
 
-/** The newest first. */
+/** Those that were sent, the newest first. */
 async function loadMessages(db: Database, changes: Override[]) {
   const [first] = changes;
   if (!first) return [];
   return db
-    .select({
-      toAddress: emailLog.toAddress,
-      referenceId: emailLog.referenceId,
-      status: emailLog.status,
-    })
+    .select({ toAddress: emailLog.toAddress, referenceId: emailLog.referenceId })
     .from(emailLog)
     .where(
       and(
         eq(emailLog.tenantId, first.tenantId),
         gte(emailLog.sentAt, first.createdAt), // the log is long, and its references have no index
         eq(emailLog.referenceType, REFERENCE_TYPE),
+        eq(emailLog.status, 'sent'),
         inArray(
           emailLog.referenceId,
           changes.map(({ id }) => id),
