@@ -24,7 +24,7 @@ const rows = ownedRows(subjects, 'Subject');
 
 const FIELDS = ['name', 'level', 'courseCode', 'status'] as const;
 type SubjectPatch = Partial<Pick<Subject, (typeof FIELDS)[number]>>;
-export type SubjectInput = SubjectPatch & { name: string; teacherIds?: string[] };
+type SubjectInput = SubjectPatch & { name: string; teacherIds?: string[] };
 
 export type SubjectWithRelations = Subject & {
   assignedTeachers: Pick<Teacher, 'id' | 'name' | 'imagePath'>[];
