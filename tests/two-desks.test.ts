@@ -235,9 +235,9 @@ test('a search finds a request that came in while none was pending', async () =>
   const main = page.getByRole('main');
   await open('/booking-requests');
   await main.getByText(t('booking_requests.empty')).waitFor();
-  await make.row(schema.bookingRequests, { studentName: 'هنا مصطفى', parentPhone: '01225550871' });
-  await main.getByRole('searchbox').fill('هنا');
-  await main.getByText('هنا مصطفى').waitFor();
+  await make.row(schema.bookingRequests, { studentName: 'سلمى رضا', parentPhone: '01225550870' });
+  await main.getByRole('searchbox').fill('سلمى');
+  await main.getByText('سلمى رضا').waitFor();
 });
 
 test.each<[path: string, add: (name: string) => Promise<unknown>]>([
