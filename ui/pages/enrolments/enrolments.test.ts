@@ -86,14 +86,12 @@ test("a parent's phone finds the group, whose card shows five students and leads
 
 test("confirming, cancelling and deleting show in the group's list and on its card", async () => {
   const { id: groupId } = await make.group({ name: 'مجموعة السبت' });
-  let leaving = '';
   for (const [fullName, status] of [
     ['مريم', 'pending'],
     ['كريم', 'active'],
     ['زياد', 'active'],
   ] as const) {
-    const { id: studentId } = await make.student({ fullName });
-    ({ id: leaving } = await make.enrolment({ groupId, status, studentId }));
+    await make.enrolment({ groupId, status, studentId: (await make.student({ fullName })).id });
   }
   await open('/bookings');
   await button('عرض الحجوزات').click();
@@ -105,7 +103,8 @@ test("confirming, cancelling and deleting show in the group's list and on its ca
   await choose(row('كريم'), 'إلغاء');
   await row('كريم').getByText('ملغي').waitFor();
   // A colleague has moved him to another group, where he would have stayed.
-  await query(`update subscriptions set status = 'cancelled' where id = $1`, [leaving]);
+  await query(`update subscriptions set status = 'cancelled' from students
+    where students.id = student_id and full_name = 'زياد'`);
   await choose(row('زياد'), 'إلغاء');
   await page.getByText('اتغيّرت بعد ما ظهرت لك').waitFor();
   await row('زياد').getByText('ملغي').waitFor();
