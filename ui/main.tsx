@@ -1,6 +1,7 @@
 import './styles/index.css';
 import { createRoot } from 'react-dom/client';
 import { App } from './App.tsx';
+import { refreshInPauses } from './shell/data/outdated.ts';
 
 // The mark of cancelled lessons. If its font arrived only with the schedule, the whole page would be laid out twice.
 document.fonts.load('1em Geist', '❌');
@@ -9,3 +10,4 @@ document.fonts.load('1em Geist', '❌');
 createRoot(document.getElementById('root') as HTMLElement, {
   onCaughtError: error => reportError(error),
 }).render(<App />);
+refreshInPauses();

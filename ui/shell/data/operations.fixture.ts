@@ -2,6 +2,7 @@ import { createElement, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { useAction, useOperation } from './operations.ts';
+import { refreshInPauses } from './outdated.ts';
 
 export type Probe = typeof probe;
 
@@ -42,3 +43,4 @@ function Screen() {
 
 Object.assign(window, { probe });
 flushSync(() => createRoot(document.createElement('div')).render(createElement(Screen)));
+refreshInPauses();

@@ -50,15 +50,15 @@ whenAnsweredAgain(refreshShown);
 const HOUR_MS = 3_600_000;
 const PAUSE_MS = 30_000;
 
-let touchedAt = now();
-for (const touch of ['pointermove', 'pointerdown', 'touchmove', 'wheel', 'keydown'])
-  addEventListener(touch, () => (touchedAt = now()), { capture: true, passive: true });
-
 /** Many windows are never closed. Nothing changes under a hand, which would press something else. */
-function refreshInPause() {
-  const time = now();
-  const isOld = +time - +refreshedAt >= HOUR_MS || localDay(time) !== localDay(refreshedAt);
-  if (isOld && +time - +touchedAt >= PAUSE_MS) refreshShown();
-}
+export function refreshInPauses() {
+  let touchedAt = now();
+  for (const touch of ['pointermove', 'pointerdown', 'touchmove', 'wheel', 'keydown'])
+    addEventListener(touch, () => (touchedAt = now()), { capture: true, passive: true });
 
-setInterval(refreshInPause, 1000);
+  setInterval(() => {
+    const time = now();
+    const isOld = +time - +refreshedAt >= HOUR_MS || localDay(time) !== localDay(refreshedAt);
+    if (isOld && +time - +touchedAt >= PAUSE_MS) refreshShown();
+  }, 1000);
+}
