@@ -64,9 +64,11 @@ export function BookingCodesTable({ codes, all, boxOf, onDisable, onDelete }: Bo
             <p className="lines" dir="auto">
               {code.group.name}
             </p>
-            <p className="hint">
-              <bdi>{code.group.branch}</bdi>
-            </p>
+            {code.group.branch && (
+              <p className="hint">
+                <bdi>{code.group.branch}</bdi>
+              </p>
+            )}
           </>
         ),
         uses: `${code.usedCount} / ${code.maxUses}`,

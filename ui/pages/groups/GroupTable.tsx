@@ -35,9 +35,11 @@ export function GroupTable({ groups, menuOf }: GroupTableProps) {
             <p className="lines font-medium text-ink" dir="auto">
               {group.name}
             </p>
-            <p className="hint">
-              <bdi>{group.branch?.name}</bdi>
-            </p>
+            {group.branch && (
+              <p className="hint">
+                <bdi>{group.branch.name}</bdi>
+              </p>
+            )}
             <p className="hint">
               <bdi>{group.semester?.name}</bdi>
             </p>
