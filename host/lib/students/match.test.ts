@@ -29,6 +29,7 @@ test('a child is known by a phone in common and his name, and where letters leav
   await make.student({ fullName: 'محمد زياد', ...phones('01055500008', '01255500008') });
   await make.student({ fullName: 'محمد', ...phones(null, '01255500012') });
   await make.student({ fullName: 'محمد عمر', ...phones(null, '01255500012') });
+  await make.student({ fullName: 'يوسف خالد علي', ...phones(null, '01255500015') });
   const older = make.earlier.studentWithoutNormalizedPhones;
   await older({ fullName: 'قديم', ...phones('+20 105 550 0007', '٠١٢٥٥٥٠٠٠٠٧') });
   const edited = { phone: '01055500011', phoneNormalized: '+201055500011' };
@@ -67,6 +68,8 @@ test('a child is known by a phone in common and his name, and where letters leav
     ['محمد زياد', '01055500008', '01255500008', 'محمد زياد'],
     ['محمد عمر', '01055500008', '01255500008'],
     ['محمود عمر', null, '01255500012', undefined, ['محمد', 'محمد عمر']],
+    ['يوسف خالد النجار', null, '01255500015', undefined, ['يوسف خالد علي']],
+    ['مريم خالد علي', null, '01255500015'],
     ['قديم', '01055500007', '01255500007', 'قديم'],
     ['قديم محمد', '01055500007', null, 'قديم'],
     ['نادر', null, '01255500011', 'نادر'],

@@ -10,14 +10,14 @@ export function compareNames(a: string, b: string): Likeness {
   return scriptsIn(a) !== scriptsIn(b) || isShortFor(a, b, consonants) ? 'unsure' : 'other';
 }
 
-/** A child's own name, his father's and his grandfather's, as `fold` writes them. Empty if one is missing. */
-export function firstThreeNames(name: string) {
+/** A child's own name, his father's, and so on, as `fold` writes them. Empty if there are fewer. */
+export function firstNames(name: string, count: number) {
   // منة الله and نور الدين are one name each.
   const whole = wordsOf(name)
     .join(' ')
     .replace(/ (?=(الله|الدين)( |$))/g, '');
-  const names = whole.split(' ').slice(0, 3);
-  return names.length === 3 ? names.join('') : '';
+  const names = whole.split(' ').slice(0, count);
+  return names.length === count ? names.join('') : '';
 }
 
 /** Names in different scripts are never certain: Amr can be عمرو or عمر, and Mena منى or منة. */

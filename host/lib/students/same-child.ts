@@ -8,7 +8,7 @@ import { seatedIn } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import { together } from '../together.ts';
-import { compareNames, firstThreeNames, type Likeness } from './names.ts';
+import { compareNames, firstNames, type Likeness } from './names.ts';
 
 /* Decides whether two records are the same child, for bookings, approvals, cancellations and imports. */
 
@@ -119,7 +119,8 @@ function samePhonesFirst(found: Compared<Student>[], { phones }: Compared) {
 const compared = <Child extends Identity>(child: Child) => ({
   child,
   name: fold(child.fullName ?? ''),
-  threeNames: firstThreeNames(child.fullName ?? ''),
+  twoNames: firstNames(child.fullName ?? '', 2),
+  threeNames: firstNames(child.fullName ?? '', 3),
   grade: child.grade,
   phones: [...new Set([child.phone, child.parentPhone].map(phone => normalizePhone(phone)))]
     .filter(phone => phone !== null)
@@ -135,6 +136,8 @@ function likeness(a: Compared, b: Compared): Likeness {
   if (!a.phones.some(phone => b.phones.includes(phone))) return 'other';
   if (sameName) return 'same';
   const names = compareNames(a.child.fullName, b.child.fullName);
+  // يوسف خالد علي is يوسف خالد النجار in another list.
+  if (names === 'other') return a.twoNames && a.twoNames === b.twoNames ? 'unsure' : 'other';
   // نور can be a boy or a girl.
   const contradicts = a.child.gender && b.child.gender && a.child.gender !== b.child.gender;
   return names === 'same' && contradicts ? 'unsure' : names;
