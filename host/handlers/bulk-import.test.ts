@@ -235,14 +235,16 @@ test('students who may exist already are named, and only added on purpose', asyn
   const grade = 'أولى ثانوي';
   await make.student({ fullName: 'ملك هاني فؤاد', grade, phone: null, parentPhone: '01001234568' });
   const malak = { full_name: 'ملك هاني فؤاد علي', parent_phone: '01112345678' };
-  expect(await peopleOf('students', [{ ...malak, grade }, malak])).toEqual([['ملك هاني فؤاد'], []]);
+  for (const name of [grade, 'تانية ثانوي', 'تالتة ثانوي']) await make.row(schema.grades, { name });
+  const inGrades = [grade, 'تانية ثانوي', 'تالتة ثانوي', ''].map(grade => ({ ...malak, grade }));
+  expect(await peopleOf('students', inGrades)).toEqual([['ملك هاني فؤاد'], ['ملك هاني فؤاد'], [], []]);
   expect(await peopleOf('teachers', [{ name: 'هاله منصور', commission: '50' }, { name: 'هدى' }])).toEqual([
     ['هالة منصور'],
     undefined,
   ]);
 });
 
-test('a student who is in a sheet twice is recognised, unless the phones differ', async () => {
+test('a student who is in a sheet twice is recognised, with his other parent’s phone too', async () => {
   const repeats = async (method: ImportMethod, rows: Record<string, string>[]) =>
     (await api.bulkImport.recognize({ method, rows })).rows.map(row => row.repeats);
   const child = { full_name: 'منى علي', phone: '01001234567', parent_phone: '' };
@@ -254,8 +256,13 @@ test('a student who is in a sheet twice is recognised, unless the phones differ'
       { full_name: 'مني على', phone: '+201001234567' },
       { full_name: 'سارة علي', phone: '01001234567', parent_phone: '01001234567' },
       { full_name: 'سارة علي', phone: '', parent_phone: '01001234567' },
+      { full_name: 'ملك هاني فؤاد', parent_phone: '01001234568', grade: 'أولى' },
+      { full_name: 'ملك هاني فؤاد علي', parent_phone: '01112345678', grade: 'أولى' },
+      { full_name: 'ملك هاني فؤاد', parent_phone: '01112345670', grade: 'تانية' },
+      { full_name: 'ملك هاني النجار', parent_phone: '01001234568', grade: 'تانية' },
+      { full_name: 'مالك هاني فؤاد', parent_phone: '01001234568', grade: 'أولى' },
     ]),
-  ).toEqual([undefined, 0, undefined, 0, undefined, 4]);
+  ).toEqual([undefined, 0, undefined, 0, undefined, 4, undefined, 6, undefined, 6, undefined]);
   expect(
     await repeats('teachers', [
       { name: 'سامي', phone: '01001234567' },

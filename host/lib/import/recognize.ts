@@ -5,7 +5,7 @@ import type { Student } from '../../../db/schema/index.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { inUse } from '../rows.ts';
-import { findKnownStudents, folded, isAmong, isSameChild } from '../students/same-child.ts';
+import { findKnownStudents, findRepeatedChildren, folded, isAmong } from '../students/same-child.ts';
 import { together } from '../together.ts';
 import { loadNames, NAMES_OF_SUBJECT, type NameSource } from './names.ts';
 
@@ -27,7 +27,7 @@ export interface Recognized {
   /** In the sheet's order, with names spelt as they are stored. */
   rows: (Found & {
     values: Cells;
-    /** The index of an earlier row that says the same. */
+    /** The index of an earlier row that says the same, or may be the same child. */
     repeats?: number;
   })[];
   unknownLevels: string[];
@@ -53,8 +53,8 @@ export async function recognizeRows(
   rows: Cells[],
   branchId: string | null,
 ): Promise<Recognized> {
-  const { values, unknownLevels } = await spellAsStored(requireTenant(ctx), method, rows);
-  const found = await FIND[method](ctx, values, branchId);
+  const { values, levels, unknownLevels } = await spellAsStored(requireTenant(ctx), method, rows);
+  const found = await FIND[method](ctx, values, { branchId, levels });
   const repeats = findRepeats(method, values);
   return {
     rows: values.map((cells, i) => ({ ...found[i], values: cells, repeats: repeats[i] })),
@@ -64,45 +64,39 @@ export async function recognizeRows(
 
 /** For each row, the index of the first earlier one that says the same. */
 function findRepeats(method: ImportMethod, rows: Cells[]) {
+  if (method === 'students') return findRepeatedChildren(childrenIn(rows));
   const alike = Map.groupBy(rows.keys(), i => identityOf(method, rows[i]));
-  return rows.map((row, place) =>
-    alike
-      .get(identityOf(method, row))
-      ?.find(
-        first => first < place && (method !== 'students' || isSameChild(childIn(rows[first]), childIn(row))),
-      ),
-  );
+  return rows.map((row, place) => alike.get(identityOf(method, row))?.find(first => first < place));
 }
 
-const childIn = ({
-  full_name: fullName = '',
-  phone = '',
-  parent_phone: parentPhone = '',
-  grade = '',
-}: Cells = {}) => ({
-  fullName,
-  phone,
-  parentPhone,
-  grade,
-});
+const childrenIn = (rows: Cells[], levels: string[] = []) =>
+  rows.map(({ full_name: fullName = '', phone = '', parent_phone: parentPhone = '', grade = '' }) => ({
+    fullName,
+    phone,
+    parentPhone,
+    grade,
+    // In September, the stored grade is a year old.
+    gradesBeside: levels.filter((_, i) => [levels[i - 1], levels[i + 1]].includes(grade)),
+  }));
 
-/** The columns that rows must have in common to be the same. Of students, the phones decide too. */
-const IDENTITY: Record<ImportMethod, string[]> = {
-  students: ['full_name'],
+/** The columns that rows must have in common to be the same. */
+const IDENTITY: Record<Exclude<ImportMethod, 'students'>, string[]> = {
   teachers: ['name'],
   subjects: ['name', 'level'],
   groups: ['name', 'subject', 'teacher', 'semester'],
 };
 
-const identityOf = (method: ImportMethod, row: Record<string, string | null> = {}) =>
+const identityOf = (method: keyof typeof IDENTITY, row: Record<string, string | null> = {}) =>
   IDENTITY[method].map(column => fold(row[column] ?? '')).join('\n');
 
 async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells[]) {
   const values = rows.map(row => ({ ...row }));
   const unknownLevels = new Set<string>();
+  let levels: string[] = [];
   await Promise.all(
     Object.entries(NAMES[method]).map(async ([column, source]) => {
-      const { isStored, spell } = await loadNames(tenantId, source);
+      const { names: stored, isStored, spell } = await loadNames(tenantId, source);
+      if (source === 'grades') levels = stored;
       for (const cells of values) {
         const names = namesIn(column, cells[column]).map(spell);
         if (source === 'grades') for (const name of names) if (!isStored(name)) unknownLevels.add(name);
@@ -110,19 +104,22 @@ async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells
       }
     }),
   );
-  return { values, unknownLevels: [...unknownLevels] };
+  return { values, levels, unknownLevels: [...unknownLevels] };
 }
 
 /** Only the column `teachers` can contain several names. */
 const namesIn = (column: string, cell = '') =>
   (column === 'teachers' ? cell.split(';') : [cell]).map(name => name.trim()).filter(Boolean);
 
+interface Centre {
+  branchId: string | null;
+  /** The names of its grades, in their order. */
+  levels: string[];
+}
+
 /** Finds the stored rows. One result for each row of the sheet. */
-const FIND: Record<
-  ImportMethod,
-  (ctx: SessionContext, rows: Cells[], branchId: string | null) => Promise<Found[]>
-> = {
-  students: (ctx, rows) => findStudents(ctx, rows.map(childIn)),
+const FIND: Record<ImportMethod, (ctx: SessionContext, rows: Cells[], centre: Centre) => Promise<Found[]>> = {
+  students: (ctx, rows, { levels }) => findStudents(ctx, childrenIn(rows, levels)),
 
   async teachers(ctx, rows) {
     const { name, phone } = teachers;
@@ -139,7 +136,7 @@ const FIND: Record<
   },
 
   /** Only those of the branch: another can have groups of the same name. */
-  async groups(ctx, rows, branchId) {
+  async groups(ctx, rows, { branchId }) {
     const stored = await getDb()
       .select({
         name: groups.name,
@@ -203,7 +200,7 @@ async function findStudents(ctx: SessionContext, children: Child[]): Promise<Fou
   });
 }
 
-type Child = ReturnType<typeof childIn>;
+type Child = ReturnType<typeof childrenIn>[number];
 
 const hasPhone = ({ phone, parentPhone }: Pick<Student, 'phone' | 'parentPhone'>) =>
   Boolean(phone || parentPhone);

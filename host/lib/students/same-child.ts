@@ -18,7 +18,10 @@ const ENDING = 8;
 const LARGEST_FAMILY = 20;
 
 export type Identity = Pick<Student, 'fullName'> &
-  Partial<Pick<Student, 'phone' | 'parentPhone' | 'grade' | 'gender'>>;
+  Partial<Pick<Student, 'phone' | 'parentPhone' | 'grade' | 'gender'>> & {
+    /** His other record may have one of these instead. */
+    gradesBeside?: string[];
+  };
 
 /**
  * The same child has a phone in common, and the same name or a short form of it. The phone may be the parent's in one
@@ -97,13 +100,28 @@ export async function findKnownStudents(
     const areOne = found.every(other => found.every(one => likeness(one, other) === 'same'));
     if (found.length && areOne) return { known: recordsOf(samePhonesFirst(found, child)), inDoubt: [] };
     // In a whole centre, too many children have the same three names.
-    const inGrade = (byThreeNames.get(child.threeNames) ?? []).filter(
-      known => child.grade && known.grade === child.grade && isNamedAlike(known, child),
-    );
+    const inGrade = (byThreeNames.get(child.threeNames) ?? []).filter(known => isAlikeInGrade(known, child));
     return {
       known: [],
       inDoubt: recordsOf([...new Set([...found, ...pick('unsure', family), ...inGrade])]),
     };
+  });
+}
+
+/** For each child of a list, the place of the first one before him who is the same, or may be. */
+export function findRepeatedChildren(children: Identity[]) {
+  const all = children.map((child, place) => ({ ...compared(child), place }));
+  const holders = Map.groupBy(
+    all.flatMap(({ phones }) => phones),
+    phone => phone,
+  );
+  const isOfFamily = (phone: string) => Number(holders.get(phone)?.length) <= LARGEST_FAMILY;
+  const listed = all.map(child => ({ ...child, phones: child.phones.filter(isOfFamily) }));
+  const beginningOf = ({ twoNames, name }: Compared) => twoNames || name;
+  const alike = Map.groupBy(listed, beginningOf);
+  return listed.map(child => {
+    const mayBe = (one: Compared) => likeness(one, child) !== 'other' || isAlikeInGrade(one, child);
+    return alike.get(beginningOf(child))?.find(one => one.place < child.place && mayBe(one))?.place;
   });
 }
 
@@ -121,7 +139,7 @@ const compared = <Child extends Identity>(child: Child) => ({
   name: fold(child.fullName ?? ''),
   twoNames: firstNames(child.fullName ?? '', 2),
   threeNames: firstNames(child.fullName ?? '', 3),
-  grade: child.grade,
+  grades: [child.grade, ...(child.gradesBeside ?? [])].flatMap(grade => grade || []),
   phones: [...new Set([child.phone, child.parentPhone].map(phone => normalizePhone(phone)))]
     .filter(phone => phone !== null)
     .sort(),
@@ -149,6 +167,9 @@ const isNamedAlike = (a: Compared, b: Compared) =>
   a.threeNames === b.threeNames &&
   compareNames(a.child.fullName, b.child.fullName) !== 'other';
 
+const isAlikeInGrade = (known: Compared, child: Compared) =>
+  child.grades.some(grade => grade === known.child.grade) && isNamedAlike(known, child);
+
 /** The last digits are the same with and without the country code. */
 export const endingOf = (typed: PgColumn | string | null) =>
   sql`right(regexp_replace(translate(coalesce(${typed}, ''), '٠١٢٣٤٥٦٧٨٩', '0123456789'), '\\D', '', 'g'), ${ENDING})`;
@@ -160,8 +181,8 @@ export const endingOf = (typed: PgColumn | string | null) =>
 function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
   const phones = children.flatMap(child => child.phones);
   const names = children.filter(child => !child.phones.length).map(({ name }) => name);
-  const named = children.filter(({ threeNames, grade }) => threeNames && grade);
-  const grades = named.map(({ grade }) => grade ?? '');
+  const named = children.filter(({ threeNames, grades }) => threeNames && grades.length);
+  const grades = [...new Set(named.flatMap(child => child.grades))];
   const beginnings = named.map(({ threeNames }) => threeNames);
   const { fullName, grade, phoneNormalized, parentPhoneNormalized } = students;
   const hasNone = and(isNull(phoneNormalized), isNull(parentPhoneNormalized));

@@ -8,7 +8,7 @@ export interface PreviewRow extends ParsedRow {
   isKnown?: boolean;
   /** The stored person; if `isKnown` is false, those who may be the same person. */
   people?: Person[];
-  /** The `rowNum` of an earlier row that says the same. */
+  /** The `rowNum` of an earlier row that says the same, or may be the same child. */
   repeats?: number;
 }
 
@@ -24,7 +24,7 @@ export function withFound(rows: ParsedRow[], found: Recognized['rows'] = []): Pr
 }
 
 /** In the order of the preview: first the rows about which the user has to decide. */
-const DOUBTS = ['may_be', 'is_lone', 'is_known', 'repeats'] as const;
+const DOUBTS = ['may_be', 'is_lone', 'repeats', 'is_known'] as const;
 
 export function doubtOf({
   isKnown,
