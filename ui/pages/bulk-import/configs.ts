@@ -27,6 +27,8 @@ interface ColumnRules {
   ifMissing?: TextKey;
   /** A second column may be chosen, for rows where the first has no valid value. */
   hasSecond?: boolean;
+  /** Merged over several rows, it is one child, who has a number in each. */
+  isChild?: boolean;
   /** The error for a wrong value. Not called for empty cells. */
   validate?: (value: string) => TextKey | undefined;
 }
@@ -105,7 +107,7 @@ const phone: ColumnRules = {
 const grade: ColumnRules = { ifMissing: 'bulk_import.no_grades' };
 
 export const studentsImportConfig = configOf('students', {
-  full_name: { required: true },
+  full_name: { required: true, isChild: true },
   phone,
   parent_phone: { ...phone, hasSecond: true },
   grade,

@@ -143,6 +143,26 @@ test('headers are found below a title and skipped further down, and a merged gra
   );
 });
 
+test('a name that is merged over two rows is one child with two numbers', async () => {
+  const rows = [
+    ['الاسم', 'رقم ولي الأمر'],
+    ['علي', '01001234567'],
+    ['', '01112345678'],
+    ['منى', '01001234567'],
+    ['', '01001234567'],
+    ['سارة', '01001234567'],
+  ];
+  const sheet = await open(keptWorkbook(rows, {}, ['A2:A3', 'A4:A5']));
+  const read = (chosen = sheet.chosen) =>
+    readRows({ ...sheet, chosen }, studentsImportConfig.columns, 'en').map(({ values }) => values);
+  expect(read()).toEqual([
+    { full_name: 'علي', parent_phone: '01001234567', phone: '01112345678' },
+    { full_name: 'منى', parent_phone: '01001234567' },
+    { full_name: 'سارة', parent_phone: '01001234567' },
+  ]);
+  expect(read({ ...sheet.chosen, phone: [1] })[0]).toEqual(read()[0]);
+});
+
 test('whatever stands around it, a list is read child by child', async () => {
   const random = createRandom('lists');
   const mobile = () =>

@@ -22,7 +22,8 @@ export function readRows(
 ): ParsedRow[] {
   const fieldOf = headingReader(fields);
   const [name] = fields;
-  const nameIn = ({ cells }: SheetLine) => cells.get(chosen[name?.key ?? '']?.[0] ?? -1);
+  const place = chosen[name?.key ?? '']?.[0] ?? -1;
+  const nameIn = ({ cells }: SheetLine) => cells.get(place);
   const heading = head && nameIn(head);
   /** Long lists repeat the headings above each class. */
   const isHead = (line: SheetLine) => {
@@ -33,10 +34,28 @@ export function readRows(
   const body = lines.slice(lines.findIndex(isHead) + 1).filter(line => !isHead(line));
   const isLone = ({ cells }: SheetLine) => cells.size === 1;
   const areMostLone = body.filter(isLone).length > body.length / 2;
-  return body.map(line => ({
-    ...readRow(line, fields, chosen, language),
-    ...(!areMostLone && isLone(line) && { isLone: true }),
-  }));
+  const rows: ParsedRow[] = [];
+  for (const line of body) {
+    const row = readRow(line, fields, chosen, language);
+    const child = name?.isChild && line.merged.has(place) && rows.at(-1);
+    if (child) addNumbers(child, row);
+    else rows.push({ ...row, ...(!areMostLone && isLone(line) && { isLone: true }) });
+  }
+  return rows;
+}
+
+const PHONES = ['parent_phone', 'phone'];
+
+/** A number for which the child's record has no place is left out, as is a wrong one. */
+function addNumbers({ values }: ParsedRow, below: ParsedRow) {
+  if (below.errors.length) return;
+  // One column can be chosen for both numbers.
+  if (values.phone && values.phone === values.parent_phone) values.phone = '';
+  for (const key of PHONES) {
+    const number = below.values[key];
+    const free = [key, ...PHONES].find(one => !values[one]);
+    if (number && free && !PHONES.some(one => values[one] === number)) values[free] = number;
+  }
 }
 
 function readRow(

@@ -11,6 +11,8 @@ export interface SheetLine {
   /** As the spreadsheet program shows it. */
   rowNum: number;
   cells: Cells;
+  /** The columns in which the line's cell is merged with the one above. */
+  merged: Set<number>;
 }
 
 export interface FirstSheet {
@@ -64,14 +66,18 @@ function readText(text: string) {
 function readSheet(sheet: WorkSheet): SheetLine[] {
   const lines = present(sheet['!data'] ?? []).map(([index, row]) => {
     const cells = present(row).map(([place, cell]): [number, string] => [place, readCell(cell)]);
-    return { rowNum: index + 1, cells: new Map(cells.filter(([, text]) => text)) };
+    return { rowNum: index + 1, cells: new Map(cells.filter(([, text]) => text)), merged: new Set<number>() };
   });
   const filled = lines.filter(({ cells }) => cells.size);
   // A grade that is merged over the rows of its students counts for each of them.
   for (const { s: start, e: end } of sheet['!merges'] ?? []) {
     const [first, ...below] = filled.filter(({ rowNum }) => rowNum > start.r && rowNum <= end.r + 1);
     const text = first?.cells.get(start.c);
-    if (text) for (const { cells } of below) cells.set(start.c, text);
+    if (!text) continue;
+    for (const { cells, merged } of below) {
+      cells.set(start.c, text);
+      merged.add(start.c);
+    }
   }
   return filled;
 }
