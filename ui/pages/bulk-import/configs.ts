@@ -109,7 +109,7 @@ const grade: ColumnRules = { ifMissing: 'bulk_import.no_grades' };
 export const studentsImportConfig = configOf('students', {
   full_name: { required: true, isChild: true },
   phone,
-  parent_phone: { ...phone, hasSecond: true },
+  parent_phone: { ...phone, hasSecond: true, ifMissing: 'bulk_import.no_parent_phones' },
   grade,
 });
 
