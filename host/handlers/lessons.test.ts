@@ -110,7 +110,7 @@ test('a change that is undone while families are being told reaches no further o
   expect(new Set(heard)).toEqual(new Set(told));
 });
 
-test('after each undo, families that no message had reached are named, with the phone that they have', async () => {
+test('families that no message had reached are named after an undo, with the phone that they have, unless the change was a slip', async () => {
   const lesson = await aComingLesson();
   const { id: studentId } = await make.student({
     email: 'refused@family.test',
@@ -120,12 +120,18 @@ test('after each undo, families that no message had reached are named, with the 
   await make.enrolment({ groupId: lesson.groupId, studentId });
   ground.mail.refuse('refused@family.test');
   expect((await lessons.listMisled(lesson)).misled).toEqual([]);
-  for (const notify of [false, true]) {
+  for (const [notify, minutes] of [
+    [false, 3],
+    [false, 1],
+    [true, 3],
+  ] as const) {
     const { override } = await lessons.cancel({ ...lesson, notify });
+    const age = `update lesson_schedule_overrides set cancelled_at = now() - $2 * interval '1 minute' where id = $1`;
+    await query(age, [override.id, minutes]);
     await lessons.revertOverride(override.id);
-    expect((await lessons.listMisled(lesson)).misled).toMatchObject([
-      { phone: '01001234567', told: 'perhaps' },
-    ]);
+    expect((await lessons.listMisled(lesson)).misled).toMatchObject(
+      minutes === 3 ? [{ phone: '01001234567', told: 'perhaps' }] : [],
+    );
   }
 });
 

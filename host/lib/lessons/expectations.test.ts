@@ -67,6 +67,10 @@ const wordOf = (told: Misled['told']) => {
   return told === 'cancelled' ? 'off' : told;
 };
 
+/** As if the present change had been made some minutes ago. */
+const AGE = `update lesson_schedule_overrides set cancelled_at = cancelled_at - interval '3 minutes'
+  where supersedes_id is null`;
+
 const LEAVE = `update subscriptions set status = 'cancelled' where student_id = $1`;
 
 test('families that expect something else than the calendar shows are always named', {
@@ -75,7 +79,8 @@ test('families that expect something else than the calendar shows are always nam
   const random = createRandom('believing');
   const { id: groupId } = await make.group(schedule('14:00'));
   const lesson = { groupId, originalDate: DAY };
-  let wasChanged = false;
+  /** Whether the change that was undone last had stood long enough for a call. */
+  let hadStood = false;
 
   async function enrol() {
     const place = families.length;
@@ -137,9 +142,12 @@ test('families that expect something else than the calendar shows are always nam
     const { shown } = await look();
     const [occurrence] = shown;
     if (!occurrence) return;
-    if (occurrence.status !== 'scheduled') return api.lessons.revertOverride(occurrence.override?.id ?? '');
+    if (occurrence.status !== 'scheduled') {
+      hadStood = random.chance(0.5);
+      if (hadStood) await query(AGE);
+      return api.lessons.revertOverride(occurrence.override?.id ?? '');
+    }
     const slot = { ...scheduledSlot(occurrence), notify };
-    wasChanged = true;
     if (random.chance(0.5)) return api.lessons.cancel(slot);
     const newDate = addDays(DAY, random.int(0, 5));
     const newStartTime = random.pick(['09:00', '20:00']);
@@ -212,7 +220,7 @@ test('families that expect something else than the calendar shows are always nam
       const told = toldTo(family);
       if (told) return told === truth ? undefined : told;
       if (scheduled !== truth) return 'nothing';
-      return wasChanged && !inForce.length && truth !== 'off' ? 'perhaps' : undefined;
+      return hadStood && !inForce.length && truth !== 'off' ? 'perhaps' : undefined;
     });
     const { misled } = await api.lessons.listMisled(lesson);
     const toldBy = new Map(misled.map(({ studentId, told }) => [studentId, wordOf(told)]));

@@ -20,6 +20,9 @@ export const REFERENCE_TYPE = 'lesson_override';
 /** A lesson is identified by its day in the weekly schedule, even if it was moved. */
 type Lesson = Pick<CheckedSlot, 'tenantId' | 'groupId' | 'originalDate'>;
 
+/** If a change is undone sooner, it was a slip, and nobody has called the families about it. */
+const SLIP_MS = 2 * 60_000;
+
 interface Slot {
   date: string;
   time: string;
@@ -37,11 +40,11 @@ export interface Misled {
 
 /** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
-  const { actual, families, wasUndone } = await loadExpectations(db, lesson);
+  const { actual, families, mayHaveBeenCalled } = await loadExpectations(db, lesson);
   const misled = families.flatMap(({ studentId, name, phone, ownPhone, toldBy, expected }): Misled[] => {
     const isOver = ![expected, actual].some(slot => slot && slot.date >= today());
     const isRight = expected?.date === actual?.date && expected?.time === actual?.time;
-    if (isOver || (isRight && (toldBy || !wasUndone))) return [];
+    if (isOver || (isRight && (toldBy || !mayHaveBeenCalled))) return [];
     const told = toldBy ? (expected ?? 'cancelled') : isRight ? 'perhaps' : 'nothing';
     return [{ studentId, name, phone: phone || ownPhone, told }];
   });
@@ -87,8 +90,11 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
     };
   });
   const inForce = changes.filter(({ supersedesId }) => !supersedesId);
-  const wasUndone = changes.length > 0 && inForce.length === 0;
-  return { group, families, wasUndone, actual: slotBy(inForce) };
+  const undo = changes.findLast(({ action }) => action === 'reverted');
+  const undone = changes.find(({ id }) => id === undo?.supersedesId);
+  const stoodMs = undo && undone ? +undo.cancelledAt - +undone.cancelledAt : 0;
+  const mayHaveBeenCalled = !inForce.length && stoodMs > SLIP_MS;
+  return { group, families, mayHaveBeenCalled, actual: slotBy(inForce) };
 }
 
 const newSlotOf = ({ newDate, newStartTime }: Override): Slot | undefined =>

@@ -17,6 +17,9 @@ afterEach(async () => {
 });
 
 const lessonsOn = (day: string) => page.locator(`td[data-date="${day}"] .lesson-event`);
+/** As if the present changes had been made some minutes ago. */
+const waitMinutes = () =>
+  query(`update lesson_schedule_overrides set cancelled_at = cancelled_at - interval '3 minutes'`);
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 /** The list of the families to call. */
 const toCall = page.getByRole('region', { name: 'كلّم الأهالي دول' });
@@ -209,6 +212,7 @@ test('each undo puts its lesson first and unfolds the list, also if nobody was t
     await dialog.getByRole('checkbox').click();
     await press('تأكيد الإلغاء');
     await lessonsOn('2026-03-10').getByText('❌').click();
+    await waitMinutes();
     await press('تراجع عن التعديل');
     await toCall.getByRole('heading', { name }).waitFor();
     if (name === names[0]) await title.click();
@@ -228,6 +232,7 @@ test('what another desk changed since, and that the lesson is over, shows when t
   await press('تأكيد الإلغاء');
   await toCall.getByText('لسه ما وصلتهمش رسالة').waitFor();
   const [change] = await api.lessons.listOverrides({ groupId });
+  await waitMinutes();
   await api.lessons.revertOverride(change?.id ?? '');
   const lookAgain = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await lookAgain();
@@ -313,7 +318,7 @@ async function undo() {
 }
 
 test.each(['here', 'at another desk'])(
-  'undone %s while families are being told, a cancellation names those who had heard, and those who may have been called',
+  'undone %s while families are being told, a cancellation names only those who had heard',
   async place => {
     const { groupId, gateway } = await cancelWhileMessagesAreSlow();
     const [change] = await api.lessons.listOverrides({ groupId });
@@ -321,7 +326,7 @@ test.each(['here', 'at another desk'])(
     else await api.lessons.revertOverride(change?.id ?? '');
     gateway.arrive();
     await toCall.getByText('آخر رسالة وصلتهم كانت بالإلغاء').waitFor();
-    await toCall.getByText('لو حد كلّمهم، كلّمهم تاني.').waitFor();
+    expect(await toCall.getByText(/سلمى|كريم/).count()).toBe(1);
     expect(gateway.asked).toBe(1);
   },
 );
