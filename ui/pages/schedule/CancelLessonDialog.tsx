@@ -1,6 +1,6 @@
 import { today } from '../../../common/day.ts';
 import { textOrNull } from '../../../common/input.ts';
-import { scheduledSlot } from '../../../common/occurrences.ts';
+import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
@@ -8,23 +8,30 @@ import { NOTICE_DEFAULTS, NoticeDialog } from './NoticeDialog.tsx';
 import { useTellOutcome } from './outcome.ts';
 
 export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
-  const wantsNotice = ({ notify }: typeof NOTICE_DEFAULTS) => notify ?? occurrence.originalDate >= today();
+  const isOver = occurrence.originalDate < today();
+  const wantsNotice = ({ notify }: typeof NOTICE_DEFAULTS) => notify ?? !isOver;
   const tellOutcome = useTellOutcome(occurrence);
   const form = useForm({
     initial: NOTICE_DEFAULTS,
-    save: values =>
-      api.lessons.cancel({
+    stored: isOver
+      ? async () => ({ ...NOTICE_DEFAULTS, notify: await isExpectedLater(occurrence) })
+      : undefined,
+    async save(values) {
+      const notify = wantsNotice(values);
+      const { override } = await api.lessons.cancel({
         ...scheduledSlot(occurrence),
         reason: textOrNull(values.reason),
         refundable: false,
-        notify: wantsNotice(values),
+        notify,
         withoutWaiting: true,
-      }),
+      });
+      return { override, notify };
+    },
     failed: 'schedule.cancel.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.cancel.err_already' },
     close: onClose,
-    after({ override }, values) {
-      tellOutcome(override, wantsNotice(values));
+    after({ override, notify }) {
+      tellOutcome(override, notify);
       return onChanged();
     },
   });
@@ -43,4 +50,11 @@ export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonCha
       }
     />
   );
+}
+
+/** The lesson had been moved, and a family still expects it on a day to come. */
+async function isExpectedLater(occurrence: Occurrence) {
+  const { groupId, originalDate } = scheduledSlot(occurrence);
+  const { misled } = await api.lessons.listMisled({ groupId, originalDate });
+  return misled.some(({ told }) => typeof told === 'object' && told.date >= today());
 }

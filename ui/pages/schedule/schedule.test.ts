@@ -367,6 +367,24 @@ test('nobody is told of a lesson whose day is over, unless it moves to a coming 
   await expect.poll(() => notice.isChecked()).toBe(true);
 });
 
+test('a lesson that falls out after it had been moved is cancelled on its old day, and whoever expects it later is told', async () => {
+  const { id: groupId } = await make.group();
+  await make.enrolment({ groupId });
+  const lesson = { groupId, originalDate: '2026-03-07', originalStartTime: '16:00' };
+  const { override } = await api.lessons.reschedule({
+    ...lesson,
+    newDate: '2026-03-12',
+    newStartTime: '19:00',
+  });
+  await api.lessons.revertOverride(override.id);
+  await open('/schedule');
+  await lessonsOn('2026-03-07').click();
+  await press('إلغاء الحصة');
+  await press('تأكيد الإلغاء');
+  await page.getByText('تم إرسال الإشعارات لـ 1 طالب').waitFor();
+  expect((await api.lessons.listMisled(lesson)).misled).toEqual([]);
+});
+
 test('a lesson that its group no longer has is not cancelled, and the calendar shows the one that it has', async () => {
   const { id } = await make.group();
   await open('/schedule');
