@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { addDays, today } from '../common/day.ts';
+import { WEEKDAYS } from '../common/schedule.ts';
 import { schema } from '../db/client.ts';
-import { startScreens } from './support/centre.ts';
+import { ALPHA, startScreens } from './support/centre.ts';
 import { holdCalls } from './support/held-calls.ts';
 import { PATIENCE_MS } from './support/patience.ts';
 import { openShellWindow } from './support/shell-window.ts';
@@ -148,12 +150,19 @@ test('the window stays open until the family of an approved booking has its conf
 });
 
 test.each(['its user, who is asked', 'the host, which can’t wait'])(
-  'a window with a half-filled form is closed by %s',
+  'a window with a half-filled form and families to call is closed by %s',
   async who => {
+    const scheduleJson = { days: WEEKDAYS, start_time: '16:00', end_time: '17:30', location: null };
+    const { id: groupId } = await make.group({ scheduleJson });
+    await make.enrolment({ groupId });
+    const lesson = { groupId, originalDate: addDays(today(), 1) };
+    await host.api.lessons.cancel({ ...lesson, originalStartTime: '16:00', notify: false });
     const { browser, window, evaluate, open, onClosed } = await openShellWindow(host);
     const sees = (found?: string) =>
       expect.poll(() => evaluate(`Boolean(${found})`), { timeout: PATIENCE_MS });
+    await evaluate(`localStorage.setItem('morvelo_to_call_${ALPHA}', '${JSON.stringify([lesson])}')`);
     await open('/profile');
+    await sees(`document.querySelector('.call-list li li')`).toBe(true);
     await evaluate(`document.querySelector('main input:not([readonly])').focus()`);
     await browser.sendPage('Input.insertText', { text: '!' });
 

@@ -1,9 +1,10 @@
 import { ChevronDown, PhoneCall } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { Misled } from '../../../host/lib/lessons/expectations.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useUser } from '../../shell/contexts/session.tsx';
 import { useOperation } from '../../shell/data/operations.ts';
-import { setToCall, type ToCall, useToCall } from '../../shell/data/untold.tsx';
+import { changeToCall, resumeToCall, type ToCall, useToCall } from '../../shell/data/untold.tsx';
 import { isolated } from '../../shell/display/format.ts';
 import { Button, CopyButton, CountBadge, ignoreEarlyPresses, Ltr, once } from '../../shell/kit/index.ts';
 import type { CallListProps } from '../../shell/layout/domain.ts';
@@ -24,7 +25,9 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
   const [foldedAt, setFoldedAt] = useState(0);
   if (foldedAt && latest > foldedAt) setFoldedAt(0); // stays open when that change is settled
   const isOpen = latest > foldedAt && !collapsed;
-  useOperation(askAgain, [], { pollMs: 60_000, pollInFocus: true });
+  const centreId = useUser()?.tenantId ?? '';
+  useEffect(() => void askAgain(resumeToCall(centreId)), [centreId]);
+  useOperation(() => askAgain(), [], { pollMs: 60_000, pollInFocus: true });
 
   function flip() {
     setFoldedAt(isOpen ? latest : 0);
@@ -55,9 +58,9 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
             <ul key={latest} ref={ignoreEarlyPresses}>
               {lessons.map(lesson => (
                 <LessonToCall
-                  key={lesson.changedAt}
+                  key={lesson.groupId + lesson.originalDate}
                   lesson={lesson}
-                  onDone={() => setToCall(lessons.filter(other => other !== lesson))}
+                  onDone={() => changeToCall(kept => kept.filter(other => other !== lesson))}
                 />
               ))}
             </ul>

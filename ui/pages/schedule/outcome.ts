@@ -6,15 +6,16 @@ import { api } from '../../shell/data/api.ts';
 import { type Message, toastMessage } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { whileSending } from '../../shell/data/untold.tsx';
-import { listToCall } from './to-call.ts';
+import { listChanged } from './to-call.ts';
 
 /** Shows who was told of a lesson's change. That takes half a minute, so the change's dialog has closed by then. */
 export function useTellOutcome(occurrence: Occurrence) {
   const t = useVerticalT();
 
   async function follow(overrideId: string, notify: boolean) {
+    const listed = listChanged(occurrence, notify);
     const notification = await api.lessons.awaitNotice(overrideId).catch(() => undefined);
-    await listToCall(occurrence, notify);
+    await listed;
     return notification;
   }
 
@@ -43,7 +44,7 @@ export function useUndo(occurrence: Occurrence, ending: { close: () => void; aft
   const t = useVerticalT();
 
   async function warn() {
-    const count = await listToCall(occurrence);
+    const count = await listChanged(occurrence);
     if (count) toastMessage(t('schedule.to_call.count', { count }), 'warning');
   }
 

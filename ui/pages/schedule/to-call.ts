@@ -1,30 +1,48 @@
 import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
 import { api } from '../../shell/data/api.ts';
-import { getToCall, setToCall, type ToCall } from '../../shell/data/untold.tsx';
+import { changeToCall, getToCall, type KeptLesson, type ToCall } from '../../shell/data/untold.tsx';
 
-/** Puts a lesson that was changed here first on the list. Returns how many families have to be called. */
-export async function listToCall(occurrence: Occurrence, notify = true) {
+/**
+ * Puts a lesson that was changed here first on the list, once its messages are out. It is kept at once, since the power
+ * may fail before. Returns how many families have to be called.
+ */
+export async function listChanged(occurrence: Occurrence, notify = true) {
   const { groupId, originalDate } = scheduledSlot(occurrence);
-  const lesson = { groupId, originalDate, groupName: occurrence.groupName, notify };
+  const lesson = { groupId, originalDate, groupName: occurrence.groupName };
+  if (notify) putFirst(lesson);
   const found = await findFamilies(lesson);
-  const others = getToCall().filter(
-    other => other.groupId !== groupId || other.originalDate !== originalDate,
-  );
-  setToCall([{ ...lesson, found, changedAt: performance.now() }, ...others]);
-  return found?.misled.length;
+  if (notify) return putFirst(lesson, found);
+  // The user tells the families himself, so only those count whom an earlier message misleads.
+  const misinformed = found?.misled.filter(({ told }) => told !== 'nothing') ?? [];
+  return putFirst({ ...lesson, studentIds: misinformed.map(({ studentId }) => studentId) }, found);
 }
 
 /** A colleague may undo a change while its families are called. */
-export async function askAgain() {
-  for (const lesson of getToCall())
-    findFamilies(lesson).then(
-      found =>
-        found && setToCall(getToCall().map(other => (other === lesson ? { ...lesson, found } : other))),
+export async function askAgain(lessons = getToCall()) {
+  for (const lesson of lessons)
+    findFamilies(lesson).then(found =>
+      changeToCall(kept =>
+        kept.map(other => (other === lesson ? withFamilies(lesson, found ?? lesson.found ?? null) : other)),
+      ),
     );
 }
 
-/** Undefined if they can't be found out now. */
-async function findFamilies({ groupId, originalDate, notify }: Omit<ToCall, 'changedAt'>) {
-  const answer = await api.lessons.listMisled({ groupId, originalDate }).catch(() => undefined);
-  return answer && { ...answer, misled: answer.misled.filter(({ told }) => notify || told !== 'nothing') };
+type Lesson = Pick<KeptLesson, 'groupId' | 'originalDate'>;
+
+const isSame = (one: Lesson, other: Lesson) =>
+  one.groupId === other.groupId && one.originalDate === other.originalDate;
+
+/** Null if they can't be found out now. */
+const findFamilies = ({ groupId, originalDate }: Lesson) =>
+  api.lessons.listMisled({ groupId, originalDate }).catch(() => null);
+
+function putFirst(lesson: KeptLesson, found?: ToCall['found']) {
+  const listed = withFamilies({ ...lesson, changedAt: performance.now() }, found);
+  changeToCall(kept => [listed, ...kept.filter(other => !isSame(other, lesson))]);
+  return listed.found?.misled.length;
+}
+
+function withFamilies(lesson: ToCall, found: ToCall['found']): ToCall {
+  const counts = ({ studentId }: { studentId: string }) => lesson.studentIds?.includes(studentId) ?? true;
+  return { ...lesson, found: found && { ...found, misled: found.misled.filter(counts) } };
 }

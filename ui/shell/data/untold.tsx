@@ -2,6 +2,7 @@ import { LoaderCircle } from 'lucide-react';
 import { useSyncExternalStore } from 'react';
 import { toast } from 'sonner';
 import type { findMisled } from '../../../host/lib/lessons/expectations.ts';
+import { readStoredJson, store } from './preferences.ts';
 
 /* Families that don't know of something yet: messages are going out, or the user has to call them. */
 
@@ -27,29 +28,46 @@ export const isSending = () => rounds.size > 0;
 
 export const allSent = () => Promise.allSettled(rounds).then(() => true);
 
-/** A lesson whose families have to be called. */
-export interface ToCall {
+/** What this computer keeps of a lesson whose families have to be called. */
+export interface KeptLesson {
   groupId: string;
   groupName: string;
   /** Its day in the weekly schedule. */
   originalDate: string;
-  /** False: the user tells the families himself, so only those count whom an earlier message misleads. */
-  notify: boolean;
-  /** When it was changed here, in milliseconds since the window was loaded. */
-  changedAt: number;
-  /** Missing if the families can't be found out now. */
-  found?: Awaited<ReturnType<typeof findMisled>>;
+  /** The only students whose families count; missing if all do. */
+  studentIds?: string[];
 }
 
-/** The list in the sidebar, the latest change first. Empty after a sign-in, which loads the window again. */
+export interface ToCall extends KeptLesson {
+  /** When it came on the list, in milliseconds since the window was loaded. */
+  changedAt: number;
+  /** Undefined until the families are found out, which waits for the last message; null if they can't be now. */
+  found?: Awaited<ReturnType<typeof findMisled>> | null;
+}
+
+let place = '';
+/** The latest change first. */
+let kept: readonly ToCall[] = [];
+/** The list in the sidebar: those whose families aren't being told any more. */
 let toCall: readonly ToCall[] = [];
 const listeners = new Set<() => void>();
 
 export const getToCall = () => toCall;
 
+/** Begins with what this computer has kept for the centre, whoever was signed in. */
+export function resumeToCall(centreId: string) {
+  place = `morvelo_to_call_${centreId}`;
+  const lessons = readStoredJson<KeptLesson[]>(place) ?? [];
+  const changedAt = performance.now();
+  changeToCall(() => lessons.map(lesson => ({ ...lesson, changedAt })));
+  return kept;
+}
+
 /** Leaves out lessons without families to call. */
-export function setToCall(lessons: typeof toCall) {
-  toCall = lessons.filter(({ found }) => found?.misled.length !== 0);
+export function changeToCall(change: (kept: readonly ToCall[]) => readonly ToCall[]) {
+  kept = change(kept).filter(({ found }) => found?.misled.length !== 0);
+  toCall = kept.filter(({ found }) => found !== undefined);
+  store(place, JSON.stringify(kept.map(({ found, changedAt, ...lesson }): KeptLesson => lesson)));
   for (const listener of listeners) listener();
 }
 
@@ -59,9 +77,3 @@ function listen(listener: () => void) {
 }
 
 export const useToCall = () => useSyncExternalStore(listen, getToCall);
-
-/** After the user has agreed to leave: he isn't asked again. */
-export function forgetUntold() {
-  rounds.clear();
-  setToCall([]);
-}

@@ -3,7 +3,7 @@ import { useBlocker } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import type { Draft } from '../data/draft.ts';
 import { useDrafts } from '../data/drafts.tsx';
-import { allSent, forgetUntold, getToCall, isSending } from '../data/untold.tsx';
+import { allSent, getToCall, isSending } from '../data/untold.tsx';
 import { DialogGuard, isWriting, useConfirm } from '../kit/index.ts';
 
 /** How long a link waits for a save. Without a connection, the save fails only after a minute. */
@@ -50,12 +50,8 @@ function useMayLeaveUntold() {
       careful: true,
       needless,
     });
-  return async () => {
-    const leaves =
-      (!isSending() || (await ask('sending', allSent()))) && (!getToCall().length || (await ask('to_call')));
-    if (leaves) forgetUntold();
-    return leaves;
-  };
+  return async () =>
+    (!isSending() || (await ask('sending', allSent()))) && (!getToCall().length || (await ask('to_call')));
 }
 
 /** Like `useMayLeave`, for closing the window or signing out. Includes records that are saved automatically. */
@@ -111,10 +107,12 @@ function useGuardedWindow() {
   const drafts = useDrafts();
   const mayEnd = useMayEnd();
   const isAsked = useRef(false);
+  const isClosing = useRef(false);
   const ask = useEffectEvent(async () => {
     if (isAsked.current) return; // the window's close button can be pressed again
     isAsked.current = true;
-    if (await mayEnd()) window.close();
+    isClosing.current = await mayEnd();
+    if (isClosing.current) window.close();
     isAsked.current = false;
   });
   useEffect(() => {
@@ -130,8 +128,8 @@ function useGuardedWindow() {
       { signal },
     );
     const holdOn = (event: Event) => {
-      if (!isReload && (drafts.unstored.length > 0 || isSending() || getToCall().length > 0))
-        event.preventDefault();
+      if (isReload || isClosing.current) return;
+      if (drafts.unstored.length > 0 || isSending() || getToCall().length > 0) event.preventDefault();
     };
     window.addEventListener('beforeunload', holdOn, { signal });
     window.addEventListener('pagehide', drafts.sendAtOnce, { signal });
