@@ -81,6 +81,7 @@ export async function approveRequest(ctx: SessionContext, approval: Approval) {
   return {
     ok: true,
     studentId,
+    groupId: enrolment?.groupId ?? null,
     subscriptionId: enrolment?.id ?? null,
     attendanceCode: enrolment?.attendanceCode ?? null,
     cancelToken,

@@ -40,7 +40,7 @@ export interface Misled {
 
 /** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
-  const { actual, families, mayHaveBeenCalled } = await loadExpectations(db, lesson);
+  const { group, actual, families, mayHaveBeenCalled } = await loadExpectations(db, lesson);
   const misled = families.flatMap(({ studentId, name, phone, ownPhone, toldBy, expected }): Misled[] => {
     const isOver = ![expected, actual].some(slot => slot && slot.date >= today());
     const isRight = expected?.date === actual?.date && expected?.time === actual?.time;
@@ -48,7 +48,7 @@ export async function findMisled(db: Database, lesson: Lesson) {
     const told = toldBy ? (expected ?? 'cancelled') : isRight ? 'perhaps' : 'nothing';
     return [{ studentId, name, phone: phone || ownPhone, told }];
   });
-  return { takesPlace: actual ?? null, misled };
+  return { groupName: group.name, takesPlace: actual ?? null, misled };
 }
 
 export async function loadExpectations(db: Database, { tenantId, groupId, originalDate }: Lesson) {

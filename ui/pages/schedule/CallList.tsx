@@ -3,12 +3,13 @@ import { useEffect, useState } from 'react';
 import type { Misled } from '../../../host/lib/lessons/expectations.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useUser } from '../../shell/contexts/session.tsx';
+import { whenDone } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { changeToCall, resumeToCall, type ToCall, useToCall } from '../../shell/data/untold.tsx';
 import { isolated } from '../../shell/display/format.ts';
 import { Button, CopyButton, CountBadge, ignoreEarlyPresses, Ltr, once } from '../../shell/kit/index.ts';
 import type { CallListProps } from '../../shell/layout/domain.ts';
-import { askAgain } from './to-call.ts';
+import { askAgain, listNewcomer } from './to-call.ts';
 
 /**
  * The families to call. It stands in the sidebar, where it neither covers nor moves anything of the page when it opens
@@ -27,6 +28,7 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
   const isOpen = latest > foldedAt && !collapsed;
   const centreId = useUser()?.tenantId ?? '';
   useEffect(() => void askAgain(resumeToCall(centreId)), [centreId]);
+  useEffect(listenForSeats, []);
   useOperation(() => askAgain(), [], { pollMs: 60_000, pollInFocus: true });
 
   function flip() {
@@ -70,6 +72,18 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
     </>
   );
 }
+
+/** All that gives a student a seat here. */
+const listenForSeats = () =>
+  whenDone(
+    [
+      'subscriptions.create',
+      'subscriptions.updateStatus',
+      'subscriptions.transfer',
+      'bookingRequests.approve',
+    ],
+    ({ groupId, studentId }) => groupId && listNewcomer({ groupId, studentId }),
+  );
 
 function LessonToCall({ lesson, onDone }: { lesson: ToCall; onDone: () => void }) {
   const t = useVerticalT();

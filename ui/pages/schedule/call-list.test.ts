@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { WEEKDAYS } from '../../../common/schedule.ts';
+import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
 // A Monday, at noon in Cairo.
-const { ground, host, page, open, make, button } = await startScreens({
+const { ground, host, page, open, api, make, query, button, row, dialog, choose } = await startScreens({
   clock: '2026-03-09T10:00:00Z',
   timeZone: 'Africa/Cairo',
 });
@@ -10,8 +12,60 @@ await ground.pointAtStandIns();
 
 const toCall = page.getByRole('region', { name: 'كلّم الأهالي دول' });
 const names = async () => (await toCall.locator('li li bdi').allInnerTexts()).sort();
+const followLink = (name: string) => page.getByRole('link', { name, exact: true }).click();
+
+test('the family of a student who gets a seat here, and only his, is listed for each changed lesson that is still to come', async () => {
+  const { id: groupId, subjectId } = await make.group({
+    name: 'فيزياء',
+    scheduleJson: { days: WEEKDAYS, start_time: '09:00', end_time: '10:00', location: null },
+  });
+  const student = async (fullName: string) => (await make.student({ fullName })).id;
+  const moved = await student('كريم');
+  const parentPhone = '+201012345678';
+  await Promise.all([
+    make.enrolment({ groupId }),
+    make.enrolment({ groupId, studentId: await student('مريم'), status: 'pending' }),
+    make.enrolment({ studentId: moved, groupId: (await make.group({ subjectId })).id }),
+    make.row(schema.bookingRequests, {
+      studentName: 'منى',
+      parentPhone,
+      requestedGroupId: groupId,
+      subjectId,
+    }),
+    student('زياد'),
+  ]);
+  for (const originalDate of ['2026-03-09', '2026-03-10', '2026-03-11'])
+    await api.lessons.cancel({ groupId, originalDate, originalStartTime: '09:00', notify: false });
+
+  await open(`/students/${moved}?tab=subjects`);
+  await button('نقل').click();
+  await dialog.getByRole('combobox').click();
+  await page.getByRole('option', { name: 'فيزياء' }).click();
+  await button('نقل الطالب').click();
+  await expect.poll(names).toEqual(['كريم', 'كريم']);
+
+  await followLink('المجموعات');
+  await choose(page.getByRole('article').filter({ hasText: 'فيزياء' }), 'إضافة طالب');
+  await dialog.getByRole('listitem').filter({ hasText: 'زياد' }).getByRole('button').click();
+  await expect.poll(names).toHaveLength(4);
+
+  await followLink('طلبات الحجز');
+  await button('قبول').click();
+  await expect.poll(names).toHaveLength(6);
+
+  await followLink('الحجوزات');
+  await page
+    .getByRole('article')
+    .filter({ hasText: 'فيزياء' })
+    .getByRole('button', { name: 'عرض الحجوزات' })
+    .click();
+  await choose(row('مريم'), 'تأكيد');
+  await expect.poll(names).toEqual(['زياد', 'زياد', 'كريم', 'كريم', 'مريم', 'مريم', 'منى', 'منى']);
+  expect(await toCall.getByRole('heading').count()).toBe(2);
+});
 
 test('after a power cut in the middle of the messages, whoever they had not reached is listed until somebody has called', async () => {
+  await query('delete from groups');
   const { id: groupId } = await make.group();
   for (const parentPhone of ['01220000001', '01220000002'])
     await make.enrolment({ groupId, studentId: (await make.student({ email: null, parentPhone })).id });

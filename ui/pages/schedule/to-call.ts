@@ -1,4 +1,7 @@
+import { now } from '../../../common/clock.ts';
+import { today } from '../../../common/day.ts';
 import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
+import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { api } from '../../shell/data/api.ts';
 import { changeToCall, getToCall, type KeptLesson, type ToCall } from '../../shell/data/untold.tsx';
 
@@ -17,6 +20,20 @@ export async function listChanged(occurrence: Occurrence, notify = true) {
   return putFirst({ ...lesson, studentIds: misinformed.map(({ studentId }) => studentId) }, found);
 }
 
+/** The changes of a group's lessons were made before this student got his seat, so nobody has told his family. */
+export async function listNewcomer({ groupId, studentId }: Record<'groupId' | 'studentId', string>) {
+  const range = { groupId, from: today(), withMovedIn: true };
+  const changes = await api.lessons.listOverrides(range).catch(() => []);
+  for (const { originalDate } of changes.filter(isToCome)) {
+    const found = await findFamilies({ groupId, originalDate });
+    if (!found?.misled.some(family => family.studentId === studentId)) continue;
+    const lesson = { groupId, originalDate, groupName: found.groupName };
+    const listed = getToCall().find(other => isSame(other, lesson));
+    const studentIds = listed ? listed.studentIds?.concat(studentId) : [studentId];
+    putFirst({ ...lesson, studentIds }, found);
+  }
+}
+
 /** A colleague may undo a change while its families are called. */
 export async function askAgain(lessons = getToCall()) {
   for (const lesson of lessons)
@@ -31,6 +48,9 @@ type Lesson = Pick<KeptLesson, 'groupId' | 'originalDate'>;
 
 const isSame = (one: Lesson, other: Lesson) =>
   one.groupId === other.groupId && one.originalDate === other.originalDate;
+
+const isToCome = ({ originalDate, originalStartTime, newDate, newStartTime }: Override) =>
+  [`${originalDate}T${originalStartTime}`, `${newDate}T${newStartTime}`].some(hour => new Date(hour) > now());
 
 /** Null if they can't be found out now. */
 const findFamilies = ({ groupId, originalDate }: Lesson) =>

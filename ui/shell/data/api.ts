@@ -1,4 +1,12 @@
-import { type CallFailure, connect, createBridge, type Events, unwrap } from '../../../host/bridge.ts';
+import {
+  type CallFailure,
+  connect,
+  createBridge,
+  type Events,
+  type Handler,
+  type OperationName,
+  unwrap,
+} from '../../../host/bridge.ts';
 import { isUnanswered, noteLoss, noteWait } from './line.ts';
 
 const channel = openChannel();
@@ -8,6 +16,19 @@ export const hasBridge = channel !== null;
 
 const LONG_MS = 3000;
 
+const done = new EventTarget();
+
+/** For what follows these operations, whichever page calls them. Returns a function that ends it. */
+export function whenDone<N extends OperationName>(
+  names: N[],
+  follow: (answer: Awaited<ReturnType<Handler<N>>>) => void,
+) {
+  const ended = new AbortController();
+  for (const name of names)
+    done.addEventListener(name, event => follow((event as CustomEvent).detail), { signal: ended.signal });
+  return () => ended.abort();
+}
+
 /** A small query that shows whether the database answers. It needs no login. */
 const ask = () => api.settings.get();
 
@@ -16,7 +37,9 @@ export const api = createBridge(async (name, value) => {
   if (!channel) throw { message: 'The application is not there', name: 'Error' } satisfies CallFailure;
   const takesLong = setTimeout(noteWait, LONG_MS, ask);
   try {
-    return unwrap(await channel.request(name, value));
+    const answer = unwrap(await channel.request(name, value));
+    done.dispatchEvent(new CustomEvent(name, { detail: answer }));
+    return answer;
   } catch (failure) {
     const { code } = failure as CallFailure;
     if (isUnanswered({ code })) noteLoss(ask);
