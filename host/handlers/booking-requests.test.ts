@@ -615,7 +615,8 @@ describe('approval', () => {
 
   test('fills in what a known student lacks, and mails the attendance code and the cancel link', async () => {
     const student = await make.student({ email: null, grade: 'Own grade' });
-    const request = await withEmail(await make.group(), {
+    const branch = await api.branches.create({ name: 'Dokki' });
+    const request = await withEmail(await make.group({ branchId: branch.id }), {
       studentName: student.fullName,
       studentPhone: student.phone,
       studentGrade: 'Other',
@@ -633,6 +634,8 @@ describe('approval', () => {
     expect(mail?.subject).toContain('Booking confirmed');
     expect(mail?.text).toContain(attendanceCode);
     expect(mail?.text).toContain(`/#/booking/cancel/${cancelToken}?slug=alpha`);
+    expect(mail?.text).toContain('Branch: Dokki\n');
+    await api.branches.archive(branch.id);
   });
 
   test('holds although its mail is refused', async () => {

@@ -3,6 +3,7 @@ import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { recordActivity } from '../activity.ts';
+import { branchOfGroup } from '../branches.ts';
 import { lockGroups, seatedIn } from '../enrolment/seats.ts';
 import { requirePermission } from '../identity/permissions.ts';
 import type { SessionContext } from '../identity/session.ts';
@@ -19,7 +20,7 @@ import { aboutRequest, asStudent, changeRequest, lockRequest } from './requests.
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
-const { bookingRequests: requests, subjects, subscriptions, tenants } = schema;
+const { bookingRequests: requests, branches, groups, subjects, subscriptions, tenants } = schema;
 
 type Approved = Awaited<ReturnType<typeof approve>>;
 
@@ -168,10 +169,17 @@ async function mailConfirmation(
   if (!email || !enrolment?.attendanceCode) return null;
   try {
     const [names] = await getDb()
-      .select({ centerName: tenants.name, slug: tenants.slug, subjectName: subjects.name })
+      .select({
+        centerName: tenants.name,
+        slug: tenants.slug,
+        subjectName: subjects.name,
+        branchName: branches.name,
+      })
       .from(requests)
       .innerJoin(tenants, eq(tenants.id, requests.tenantId))
       .leftJoin(subjects, referredBy(ctx, subjects, requests.subjectId))
+      .leftJoin(groups, referredBy(ctx, groups, requests.requestedGroupId))
+      .leftJoin(branches, branchOfGroup(getDb(), ctx))
       .where(and(eq(requests.id, request.id), eq(requests.tenantId, request.tenantId)));
     await sendBookingConfirmationEmail({
       to: email,
@@ -179,6 +187,7 @@ async function mailConfirmation(
       studentName: request.studentName,
       subjectName: names?.subjectName,
       groupName,
+      branchName: names?.branchName,
       attendanceCode: enrolment.attendanceCode,
       cancelUrl: buildPublicCancelUrl(names?.slug ?? '', cancelToken),
       locale: request.locale === 'en' ? 'en' : 'ar',

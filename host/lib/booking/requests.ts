@@ -1,16 +1,17 @@
 import { and, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
-import { type Database, schema } from '../../../db/client.ts';
+import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { BookingRequest } from '../../../db/schema/index.ts';
+import { branchOfGroup } from '../branches.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { assertTenantOwns, type Caller } from '../identity/tenant.ts';
 import { keepLongList, readNames } from '../kept-lists.ts';
 import { refused } from '../reasons.ts';
-import { ofTenant, referredBy } from '../rows.ts';
+import { byId, ofTenant, referredBy } from '../rows.ts';
 import { together } from '../together.ts';
 
 /* The photo of a receipt is in the request's row and takes megabytes. The queries here leave it out. */
 
-const { bookingRequests: requests, groups, subjects } = schema;
+const { bookingRequests: requests, branches, groups, subjects } = schema;
 const { paymentProofUrl, ...lightColumns } = getTableColumns(requests);
 const COLUMNS = {
   ...lightColumns,
@@ -44,7 +45,7 @@ export async function listRequests(ctx: SessionContext, pending?: boolean) {
         newest: ['createdAt'],
       }),
     () => readNames(ctx, subjects),
-    () => readNames(ctx, groups),
+    () => readGroups(ctx),
   );
   return found.map(request => ({
     ...request,
@@ -52,6 +53,14 @@ export async function listRequests(ctx: SessionContext, pending?: boolean) {
     group: groupsById.get(request.requestedGroupId ?? '') ?? null,
   }));
 }
+
+const readGroups = (ctx: SessionContext) =>
+  getDb()
+    .select({ id: groups.id, name: groups.name, branch: branches.name })
+    .from(groups)
+    .leftJoin(branches, branchOfGroup(getDb(), ctx))
+    .where(ofTenant(ctx, groups))
+    .then(byId);
 
 /** Callers must limit it to their centre. */
 export const selectRequests = (db: Database, ctx: Caller) =>

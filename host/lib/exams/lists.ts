@@ -1,9 +1,10 @@
 import { and, type Column, count, desc, eq, getTableColumns, isNull, or, type SQL, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
+import { branchOfGroup } from '../branches.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { countWhere, ofTenant, referredBy } from '../rows.ts';
 
-const { examAttempts, examQuestions, exams, groups, students, subjects } = schema;
+const { branches, examAttempts, examQuestions, exams, groups, students, subjects } = schema;
 
 export const selectExams = (db: Database, ctx: Caller, where: SQL | undefined) =>
   db
@@ -11,12 +12,14 @@ export const selectExams = (db: Database, ctx: Caller, where: SQL | undefined) =
       ...getTableColumns(exams),
       subjectName: subjects.name,
       groupName: groups.name,
+      branchName: branches.name,
       questionCount: db.$count(examQuestions, eq(examQuestions.examId, exams.id)),
       attemptCount: db.$count(examAttempts, eq(examAttempts.examId, exams.id)),
     })
     .from(exams)
     .leftJoin(subjects, referredBy(ctx, subjects, exams.subjectId))
     .leftJoin(groups, referredBy(ctx, groups, exams.groupId))
+    .leftJoin(branches, branchOfGroup(db, ctx))
     .where(where)
     .orderBy(desc(exams.createdAt));
 

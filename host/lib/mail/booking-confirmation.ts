@@ -16,7 +16,7 @@ import { lines, mailWording, type Wording } from './wording.ts';
 /** How long a family can cancel a confirmed booking itself. */
 export const CANCEL_WINDOW_HOURS = 24;
 
-const DETAILS = ['studentName', 'subjectName', 'groupName'] as const;
+const DETAILS = ['studentName', 'subjectName', 'groupName', 'branchName'] as const;
 const ROSE = '#e11d48';
 
 interface Booking extends Partial<Record<(typeof DETAILS)[number] | 'centerName' | 'locale', string | null>> {

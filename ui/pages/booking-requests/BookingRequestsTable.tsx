@@ -59,7 +59,18 @@ export function BookingRequestsTable({
           </>
         ),
         subject: request.subject?.name,
-        group: request.group?.name,
+        group: request.group && (
+          <>
+            <p className="lines" dir="auto">
+              {request.group.name}
+            </p>
+            {request.group.branch && (
+              <p className="hint">
+                <bdi>{request.group.branch}</bdi>
+              </p>
+            )}
+          </>
+        ),
         payment: <Payment request={request} onViewProof={() => onViewProof(request)} />,
         created: formatInstant(request.createdAt, 'MMM dd, yyyy'),
         status: <RequestStatusBadge status={request.status} />,

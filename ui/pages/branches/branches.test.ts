@@ -168,6 +168,11 @@ test("a group's name comes with its branch wherever other branches' groups can s
     groupId: (await make.group({ subjectId, teacherId, branchId: branch.id })).id,
   });
   await api.bookingCodes.create({ code: 'BK-1', groupId });
+  const scope = { subjectId, groupId };
+  const exam = { title: 'شهر مارس', openAt: '2026-03-01T09:00Z', closeAt: '2026-03-01T10:00Z' };
+  await api.exams.create({ ...scope, ...exam });
+  const request = { studentName: 'ندى شريف', parentPhone: '01012345678', subjectId };
+  await api.bookingRequests.create({ ...request, requestedGroupId: groupId });
   const named = new RegExp(`^${group.name} · .?${branch.name}`);
   const option = page.getByRole('option', { name: named });
   const offered = async (label: string) => {
@@ -191,6 +196,11 @@ test("a group's name comes with its branch wherever other branches' groups can s
 
   await open('/booking-codes');
   await row('BK-1').getByText(branch.name).waitFor();
+  await open('/exams');
+  await row(exam.title).getByText(branch.name).waitFor();
+  await open('/booking-requests');
+  await row(request.studentName).getByText(branch.name).waitFor();
+  await open('/booking-codes');
   await button('إنشاء كود').click();
   await pick('المدرس', 'هبة مصطفى');
   await pick('المادة', 'كيمياء');

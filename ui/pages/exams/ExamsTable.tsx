@@ -82,6 +82,11 @@ function ExamScope({ exam }: { exam: ListedExam }) {
       ) : (
         exam.subjectName && <p className="text-ink-3 text-sm">{t('exams.col.all_groups')}</p>
       )}
+      {exam.branchName && (
+        <p className="hint">
+          <bdi>{exam.branchName}</bdi>
+        </p>
+      )}
     </>
   );
 }

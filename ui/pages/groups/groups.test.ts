@@ -40,7 +40,7 @@ test('a group is formed once its hour is free, and copied to another day', async
   await fillForm(semester, subject, teacher);
   await press('الأحد');
   await press('إضافة المجموعة');
-  await told('تعارض مع مجموعة "كيمياء" يوم الثلاثاء (\u200e16:00-\u206017:30)');
+  await told('تعارض مع مجموعة "\u2068كيمياء\u2069" يوم الثلاثاء (\u200e16:00-\u206017:30)');
   const end = dialog.getByLabel('الثلاثاء: وقت النهاية');
   await end.fill('15:00');
   await press('إضافة المجموعة');
@@ -82,7 +82,7 @@ test('a group whose hour was given away is restored knowingly, and then hinders 
   const taught = { teacherId: teacher.id, semesterId: semester.id };
   await make.group({ name: 'فيزياء', ...taught });
   await make.group({ name: 'كيمياء', ...taught, status: 'inactive', archivedAt: new Date() });
-  const clash = 'تعارض مع مجموعة "فيزياء" يوم السبت، الثلاثاء (\u200e16:00-\u206017:30)';
+  const clash = 'تعارض مع مجموعة "\u2068فيزياء\u2069" يوم السبت، الثلاثاء (\u200e16:00-\u206017:30)';
   await open('/bookings/archive');
   await choose(card('كيمياء'), 'استعادة');
   await page.getByRole('alertdialog').getByText(clash).waitFor();
@@ -100,7 +100,7 @@ test('a group whose hour was given away is restored knowingly, and then hinders 
   await choose(card('جبر'), 'تعديل');
   await dialog.getByLabel('السبت: وقت البداية').fill('15:00');
   await page.keyboard.press('Enter');
-  await told('تعارض مع مجموعة "كيمياء" يوم السبت (\u200e16:00-\u206017:30)');
+  await told('تعارض مع مجموعة "\u2068كيمياء\u2069" يوم السبت (\u200e16:00-\u206017:30)');
 });
 
 test("a link opens a group's form once, and its students bound capacity and deletion", async () => {
@@ -373,5 +373,7 @@ test('a teacher has no free hour while he teaches in a branch that the page leav
   await inBranch('كيمياء', 'سموحة').waitFor({ state: 'detached' });
   await fillForm(semester, subject, teacher);
   await press('إضافة المجموعة');
-  await told('تعارض مع مجموعة "كيمياء" يوم الثلاثاء (\u200e16:00-\u206017:30)');
+  await told(
+    'تعارض مع مجموعة "\u2068كيمياء\u2069 · \u2068سموحة\u2069" يوم الثلاثاء (\u200e16:00-\u206017:30)',
+  );
 });

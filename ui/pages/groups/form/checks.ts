@@ -2,6 +2,7 @@ import { timeToMinutes, type WeeklyLesson, weeklyLessons } from '../../../../com
 import type { Group, Semester } from '../../../../db/schema/index.ts';
 import { differ } from '../../../shell/data/changes.ts';
 import type { Message } from '../../../shell/data/errors.ts';
+import { listTraits } from '../../../shell/display/format.ts';
 import type { GroupRecord, GroupValues } from './values.ts';
 
 /** Keyed by form field. */
@@ -49,12 +50,17 @@ export type Scheduled = Pick<
   branchId?: string | null;
   semester?: Pick<Semester, 'startDate' | 'endDate'> | null;
 };
-type OtherGroup = Scheduled & Pick<Group, 'name' | 'semesterId'>;
+type OtherGroup = Scheduled &
+  Pick<Group, 'name' | 'semesterId'> & {
+    branch?: { name: string } | null;
+    teacher?: { name: string } | null;
+  };
 
 export interface Conflict {
   over: 'teacher' | 'location';
-  /** The other group's name, and its lessons at the same time. */
+  /** The other group, with its branch if the teacher is taken, or its teacher if the room is. */
   name: string;
+  /** Its lessons at the same time. */
   lessons: WeeklyLesson[];
 }
 
@@ -74,7 +80,12 @@ export const detectScheduleConflicts = (
         const clashes = findClashes(group, other, over).filter(clash =>
           known.every(old => differ(old, clash)),
         );
-        return { over, name: other.name, lessons: clashes.map(({ theirs }) => theirs) };
+        const beside = over === 'teacher' ? other.branch : other.teacher;
+        return {
+          over,
+          name: listTraits(other.name, beside?.name),
+          lessons: clashes.map(({ theirs }) => theirs),
+        };
       }),
     )
     .filter(({ lessons }) => lessons.length > 0);

@@ -3,6 +3,7 @@ import type { ScheduledGroup } from '../../../../common/schedule.ts';
 import type { Group, Weekday } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { recordAndChanges } from '../../../shell/data/changes.ts';
+import { listTraits } from '../../../shell/display/format.ts';
 import { detectScheduleConflicts, type Scheduled, validateBasics } from './checks.ts';
 import { minutesUntilNextLesson, withLink } from './meeting.ts';
 import { tellUpdated } from './outcome.ts';
@@ -138,6 +139,12 @@ test.each<[string, Partial<GroupWithRelations>, string[]]>([
     ...change,
   };
   expect(conflictsOf({}, [other])).toEqual(kinds);
+});
+
+test('the other group comes with its branch if the teacher is taken, and with its teacher if the room is', () => {
+  const other = { ...toRecord(opened()), branch: { name: 'Dokki' }, teacher: { name: 'Hala' } };
+  const names = detectScheduleConflicts(toRecord(opened()), [other]).map(({ name }) => name);
+  expect(names).toEqual(['Dokki', 'Hala'].map(beside => listTraits('Math', beside)));
 });
 
 const conflictsOf = (
