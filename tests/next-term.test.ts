@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { addDays, today } from '../common/day.ts';
 import { schema } from '../db/client.ts';
+import { isolated } from '../ui/shell/display/format.ts';
+import { formatDate, formatDay } from '../ui/shell/display/instants.ts';
 import { startScreens } from './support/centre.ts';
 import { personAt } from './support/person.ts';
 
@@ -73,13 +75,16 @@ test("in a term's last week its students book the next, whose groups are copies 
   ]);
 });
 
-test('where groups are chosen, branches tell equal names apart, and groups of past terms are marked and come last', async () => {
+test('where groups are chosen, branches tell equal names apart, and groups of other terms are marked and come last', async () => {
   await query('delete from groups');
   const { tenantId, teacherId, subjectId, semesterId } = await make.group({ name: 'أحياء' });
   const shared = { teacherId, subjectId, semesterId };
   const over = await make.semester({ startDate: addDays(today(), -90), endDate: addDays(today(), -1) });
   await query('delete from groups');
+  const begins = addDays(today(), 1);
+  const ahead = await make.semester({ startDate: begins, endDate: addDays(today(), 90) });
   await make.group({ ...shared, name: 'أحياء ١', semesterId: over.id });
+  await make.group({ ...shared, name: 'أحياء ٠', semesterId: ahead.id });
   for (const name of ['الدقي', 'فيصل']) {
     const branch = await make.row(schema.branches, { tenantId, name });
     await make.group({ ...shared, name: 'أحياء ٢', branchId: branch.id });
@@ -98,9 +103,10 @@ test('where groups are chosen, branches tell equal names apart, and groups of pa
     await page.keyboard.press('Escape');
     const labels = options.map(text => text.replace(/[\u2066-\u2069]|\n.*| \(.*/g, ''));
     const others = labels.filter(label => label !== from.name);
-    return [...others.slice(0, -1).sort(), others.at(-1)];
+    return [...others.slice(0, -2).sort(), ...others.slice(-2)];
   };
-  const told = ['أحياء ٢ · الدقي', 'أحياء ٢ · فيصل', 'أحياء ١ · الترم خلص'];
+  const running = ['أحياء ٢ · الدقي', 'أحياء ٢ · فيصل'];
+  const told = [...running, `أحياء ٠ · هتبدأ ${formatDay(begins)}`, 'أحياء ١ · الترم خلص'];
 
   await open('/bookings');
   await press('إضافة حجز');
@@ -117,4 +123,23 @@ test('where groups are chosen, branches tell equal names apart, and groups of pa
   await open(`/students/${studentId}?tab=subjects`);
   await press('نقل');
   expect(await offered('المجموعة الجديدة')).toEqual(told);
+
+  await open('/attendance');
+  await press('بدء جلسة');
+  expect(await offered('المجموعة')).toEqual(told);
+
+  await open('/booking');
+  await fill({ 'اسم الطالب': 'سلمى رضا', 'هاتف ولي الأمر': '01112345678' });
+  await pick('النوع', 'أنثى');
+  await pick('الصف', 'أولى');
+  for (const choice of [teacher, subject]) {
+    await press('التالي');
+    await button(choice).click();
+  }
+  await press('التالي');
+  const groups = page.locator('button[aria-pressed]');
+  const [first, last] = [begins, ahead.endDate].map(day => isolated(formatDate(day, 'ar')));
+  await groups.getByText(`من ${first} لحد ${last}`).waitFor();
+  const names = await groups.locator('> span:first-child').allInnerTexts();
+  expect(names.map(name => name.replace(/[\u2066-\u2069]/g, ''))).toEqual([...running, from.name, 'أحياء ٠']);
 });

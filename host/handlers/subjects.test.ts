@@ -77,7 +77,7 @@ test('families are offered the active groups of active subjects, under their tea
     api.subjects.listPublicTree({ asShown: true }),
   ]);
   expect(told?.subjects).toMatchObject([
-    { subject: { level: null }, groups: [{ semester: expect.any(String) }] },
+    { subject: { level: null }, groups: [{ semester: { endDate: expect.any(String) } }] },
   ]);
   expect(JSON.stringify(plain)).not.toMatch(/level|semester/);
 

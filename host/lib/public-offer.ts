@@ -2,7 +2,8 @@ import { and, eq, gte, isNull, or, sql } from 'drizzle-orm';
 import { today } from '../../common/day.ts';
 import { type ScheduledGroup, weeklyHours, weeklyLessons } from '../../common/schedule.ts';
 import { type Database, schema } from '../../db/client.ts';
-import type { Group } from '../../db/schema/index.ts';
+import type { Group, Semester } from '../../db/schema/index.ts';
+import { branchOfGroup } from './branches.ts';
 import { hasFreeSeat } from './enrolment/seats.ts';
 import { mostExtraSeats } from './memberships/capacity.ts';
 import { type AsShown, inUseAsShown, ofTenant, referredBy } from './rows.ts';
@@ -14,7 +15,7 @@ const { branches, groups, semesters, subjects, teachers } = schema;
 type Named = { id: string; name: string };
 type OfferedSubject = Named & { level?: string | null };
 export type OfferedGroup = ReturnType<typeof asOffered<Pick<Group, keyof typeof OFFERED_GROUP>>> & {
-  semester?: string | null;
+  semester?: Pick<Semester, 'name' | 'startDate' | 'endDate'> | null;
   branch?: string | null;
   membersOnly?: true;
 };
@@ -69,7 +70,7 @@ export async function listOfferedGroups(db: Database, subjectId: string) {
 
 /**
  * `asShown` leaves out full groups and those whose semester is over. A group that only has seats for members is marked
- * with `membersOnly`. Grade, semester and branch are included, to tell apart subjects and groups of the same name.
+ * with `membersOnly`. Grade, semester and branch are included: in January, next term's groups stand beside the old ones.
  */
 export async function loadOfferTree(db: Database, only?: AsShown): Promise<PublicOfferTree> {
   const offered = await db
@@ -78,7 +79,7 @@ export async function loadOfferTree(db: Database, only?: AsShown): Promise<Publi
       subject: { id: subjects.id, name: subjects.name },
       level: subjects.level,
       group: OFFERED_GROUP,
-      semester: semesters.name,
+      semester: { name: semesters.name, startDate: semesters.startDate, endDate: semesters.endDate },
       branch: branches.name,
       isFull: only?.asShown ? sql<boolean>`not ${hasFreeSeat(db, null)}` : sql<boolean>`false`,
     })
@@ -86,7 +87,7 @@ export async function loadOfferTree(db: Database, only?: AsShown): Promise<Publi
     .innerJoin(subjects, referredBy(null, subjects, groups.subjectId))
     .innerJoin(teachers, referredBy(null, teachers, groups.teacherId))
     .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
-    .leftJoin(branches, referredBy(null, branches, groups.branchId))
+    .leftJoin(branches, branchOfGroup(db, null))
     .where(
       and(
         ...[groups, subjects, teachers].map(table => inUseAsShown(null, table, only)),

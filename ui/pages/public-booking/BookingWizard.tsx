@@ -3,6 +3,8 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import type { Submitted } from '../../../host/lib/booking/submission.ts';
 import { api } from '../../shell/data/api.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { formatDate } from '../../shell/display/instants.ts';
 import { Banner, Button, Controls, Form } from '../../shell/kit/index.ts';
 import { BookingField } from './BookingField.tsx';
 import { BookingStepIndicator } from './BookingStepIndicator.tsx';
@@ -156,6 +158,7 @@ function StepContent({ step, setup, form, isRefused }: StepContentProps) {
   const say = useFormTexts();
   const { answers } = form.values;
   const { teachers, subjects, groups } = listChoices(setup.offer, form.values);
+  const dayOf = (stored: string) => isolated(formatDate(`${stored}T00:00`, wording.language));
   switch (step) {
     case 'info': {
       const invalid = isRefused && setup.fields.find(field => validateAnswer(field, answers, wording));
@@ -181,6 +184,11 @@ function StepContent({ step, setup, form, isRefused }: StepContentProps) {
           {group => (
             <>
               <ScheduleLines lines={group.hours} />
+              {group.semester && (
+                <span className="block">
+                  {say('term', { from: dayOf(group.semester.startDate), to: dayOf(group.semester.endDate) })}
+                </span>
+              )}
               {say('capacity')}: {group.capacity}
               {group.membersOnly && (
                 <>

@@ -3,7 +3,8 @@ import type { Language } from '../../../common/texts.ts';
 import type { BookingInput } from '../../../host/lib/booking/submission.ts';
 import type { PublicOfferTree } from '../../../host/lib/public-offer.ts';
 import type { fieldsOver } from '../../shell/data/form.ts';
-import { namesApart } from '../../shell/display/tell-apart.ts';
+import { byTerm } from '../../shell/data/options.ts';
+import { namesApart, withBranch } from '../../shell/display/tell-apart.ts';
 import {
   type Answers,
   type FormField,
@@ -53,12 +54,11 @@ export function listChoices(offer: PublicOfferTree, { answers, teacherId, subjec
   const gender = GENDERS.find(one => one === textOf(answers, 'field_gender').toLowerCase());
   const subjects = offer.find(({ teacher }) => teacher.id === teacherId)?.subjects ?? [];
   const groups = subjects.find(({ subject }) => subject.id === subjectId)?.groups ?? [];
+  const open = groups.filter(group => !gender || ['mixed', gender].includes(group.gender || 'mixed'));
   return {
     teachers: offer.map(({ teacher }) => teacher),
     subjects: namesApart(subjects.map(({ subject }) => subject)),
-    groups: namesApart(
-      groups.filter(group => !gender || ['mixed', gender].includes(group.gender || 'mixed')),
-    ),
+    groups: namesApart(open.map(withBranch)).toSorted(byTerm),
   };
 }
 

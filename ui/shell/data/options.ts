@@ -1,6 +1,7 @@
 import { today } from '../../../common/day.ts';
 import type { Translate } from '../contexts/language.tsx';
 import { isolated } from '../display/format.ts';
+import { formatDay } from '../display/instants.ts';
 import { type Known, withBranch } from '../display/tell-apart.ts';
 import { orderBy } from './list.ts';
 
@@ -22,20 +23,27 @@ export function optionsByName(records: readonly (Choosable | null)[]) {
 
 interface OfTerm {
   name: string;
-  semester?: { endDate: string } | null;
+  semester?: { startDate: string; endDate: string } | null;
 }
 
 const isOver = ({ semester }: OfTerm) => Boolean(semester && semester.endDate < today());
+const isAhead = ({ semester }: OfTerm) => Boolean(semester && semester.startDate > today());
 
-/** The group's name, with a note if its term is over. */
-export const joinedName = (group: OfTerm, t: Translate) =>
-  isOver(group) ? `${group.name} · ${isolated(t('common.term_over'))}` : group.name;
+/** The group's name, with a note if its term is over or hasn't begun. */
+export function joinedName(group: OfTerm, t: Translate) {
+  const { name, semester } = group;
+  if (isOver(group)) return `${name} · ${isolated(t('common.term_over'))}`;
+  if (!semester || !isAhead(group)) return name;
+  return `${name} · ${isolated(t('common.term_begins', { date: formatDay(semester.startDate) }))}`;
+}
 
-/** Puts the groups whose term is over last. */
+/** The running groups come first, and those whose term is over last. */
+export const byTerm = (a: OfTerm, b: OfTerm) =>
+  Number(isOver(a)) - Number(isOver(b)) || Number(isAhead(a)) - Number(isAhead(b));
+
+/** Sorted `byTerm`, with their joined names. */
 export const endedLast = <G extends OfTerm>(groups: readonly G[], t: Translate) =>
-  groups
-    .map((group): G => ({ ...group, name: joinedName(group, t) }))
-    .sort((a, b) => Number(isOver(a)) - Number(isOver(b)));
+  groups.map((group): G => ({ ...group, name: joinedName(group, t) })).sort(byTerm);
 
 /** Options that are shown as they are stored. */
 export const plainOptions = (...values: string[]) => values.map(value => ({ value, label: value }));
