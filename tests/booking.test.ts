@@ -443,7 +443,7 @@ test('a lost connection is not blamed on the cancel link, and a family is never 
 test('decided requests keep their places, with what the family needs, until the list is searched', async () => {
   const group = await make.group();
   const wish = { requestedGroupId: group.id, subjectId: group.subjectId };
-  const names = ['سارة شاهين', 'زياد النجار', 'حبيبة شريف', 'يحيى شاهين', 'لارا شاهين'];
+  const names = ['سارة شاهين', 'زياد النجار', 'حبيبة شريف', 'مالك شريف', 'يحيى شاهين', 'لارا شاهين'];
   for (const [i, studentName] of names.entries())
     await make.row(schema.bookingRequests, { ...wish, studentName, parentPhone: `+20105555010${i}` });
   await open('/booking-requests');
@@ -464,12 +464,16 @@ test('decided requests keep their places, with what the family needs, until the 
   await button('تأكيد الرفض').click();
   await request('يحيى').getByRole('cell').first().getByText('اتسجل مرتين').waitFor();
   await query(
-    `update booking_requests set parent_email = 'home@family.test' where student_name = 'حبيبة شريف'`,
+    `update booking_requests set parent_email = 'home@family.test' where student_name like any('{حبيبة%,مالك%}')`,
   );
   ground.mail.refuse('recipients');
-  await press('حبيبة', 'قبول');
-  await request('حبيبة').getByText('كود الحضور').waitFor();
-  await request('حبيبة').getByText('الإيميل موصلش').waitFor();
+  for (const name of ['حبيبة', 'مالك']) {
+    await press(name, 'قبول');
+    await request(name).getByText('كود الحضور').waitFor();
+    await request(name).getByText('الإيميل موصلش').waitFor();
+  }
+  const failure = page.locator('.toast').filter({ hasText: 'إيميل التأكيد موصلش' });
+  await failure.filter({ hasText: 'حبيبة شريف' }).filter({ hasText: 'مالك شريف' }).waitFor();
   expect(await places()).toEqual(before);
 
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
@@ -485,6 +489,9 @@ test('decided requests keep their places, with what the family needs, until the 
   await request('سارة').getByText('كود الحضور').waitFor();
   await page.getByRole('link', { name: 'طلبات الحجز', exact: true }).click(); // reloads the open page
   await request('سارة').waitFor({ state: 'detached' });
+  await button('الكل').click();
+  await page.getByPlaceholder('بحث...').last().fill('حبيبة');
+  await request('حبيبة').getByText('الإيميل موصلش').waitFor();
 });
 
 test('a list of requests that was left open has in the morning what came in the night, and not what was decided', async () => {

@@ -638,10 +638,14 @@ describe('approval', () => {
     await api.branches.archive(branch.id);
   });
 
-  test('holds although its mail is refused', async () => {
+  test('holds although its mail is refused, which every desk then sees', async () => {
     const group = await make.group();
     ground.mail.refuse('recipients');
-    expect(await approve((await withEmail(group)).id)).toMatchObject({ confirmationEmailSent: false });
+    const { id } = await withEmail(group);
+    expect(await approve(id)).toMatchObject({ confirmationEmailSent: false });
+    const listed = await api.bookingRequests.list();
+    expect(listed.filter(({ lacksMail }) => lacksMail).map(({ id }) => id)).toEqual([id]);
+    expect(await api.bookingRequests.get(id)).toMatchObject({ lacksMail: true });
     expect(await seatsOf(group)).toBe(1);
     ground.mail.refuse(null);
   });

@@ -15,6 +15,7 @@ import {
   aboutRequest,
   assertOwnRequest,
   changeRequest,
+  findUnmailed,
   listRequests,
   type SeenRequest,
   selectRequests,
@@ -64,15 +65,16 @@ export const bookingRequestOperations = {
     await requirePermission(ctx, 'booking_requests.view');
     const { id, proof } = typeof input === 'string' ? { id: input } : input;
     const one = eq(requests.id, id);
-    const [[listed], [photo]] = await Promise.all([
+    const [[listed], [photo], unmailed] = await Promise.all([
       selectRequests(getDb(), ctx).where(one),
       proof === false
         ? []
         : getDb().select({ paymentProofUrl: requests.paymentProofUrl }).from(requests).where(one),
+      findUnmailed(ctx, id),
     ]);
     if (!listed) return null;
     assertTenantOwns(ctx, listed, 'Booking request');
-    return { ...listed, paymentProofUrl: photo?.paymentProofUrl ?? null };
+    return { ...listed, paymentProofUrl: photo?.paymentProofUrl ?? null, lacksMail: unmailed.has(id) };
   },
 
   approve: (ctx: SessionContext, approval: Approval) => approveRequest(ctx, approval),

@@ -16,7 +16,7 @@ import { matchOrCreateStudent } from '../students/match.ts';
 import { together } from '../together.ts';
 import { finishBeforeEnd } from '../under-way.ts';
 import { buildPublicCancelUrl } from './cancellation.ts';
-import { aboutRequest, asStudent, changeRequest, lockRequest } from './requests.ts';
+import { aboutRequest, asStudent, changeRequest, lockRequest, REFERENCE_TYPE } from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
@@ -183,6 +183,7 @@ async function mailConfirmation(
       .where(and(eq(requests.id, request.id), eq(requests.tenantId, request.tenantId)));
     await sendBookingConfirmationEmail({
       to: email,
+      reference: { type: REFERENCE_TYPE, id: request.id },
       centerName: names?.centerName,
       studentName: request.studentName,
       subjectName: names?.subjectName,

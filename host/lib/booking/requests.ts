@@ -11,7 +11,7 @@ import { together } from '../together.ts';
 
 /* The photo of a receipt is in the request's row and takes megabytes. The queries here leave it out. */
 
-const { bookingRequests: requests, branches, groups, subjects } = schema;
+const { bookingRequests: requests, branches, emailLog, groups, subjects } = schema;
 const { paymentProofUrl, ...lightColumns } = getTableColumns(requests);
 const COLUMNS = {
   ...lightColumns,
@@ -36,7 +36,7 @@ export type ListedRequest = Awaited<ReturnType<typeof listRequests>>[number];
 /** The newest first. If `pending` is given, even as false, the rows only have what the review page needs. */
 export async function listRequests(ctx: SessionContext, pending?: boolean) {
   const isLight = pending !== undefined;
-  const [found, subjectsById, groupsById] = await together(
+  const [found, subjectsById, groupsById, unmailed] = await together(
     () =>
       keepLongList(ctx, `booking requests ${pending}`, {
         table: requests,
@@ -46,12 +46,34 @@ export async function listRequests(ctx: SessionContext, pending?: boolean) {
       }),
     () => readNames(ctx, subjects),
     () => readGroups(ctx),
+    () => findUnmailed(ctx),
   );
   return found.map(request => ({
     ...request,
     subject: subjectsById.get(request.subjectId ?? '') ?? null,
     group: groupsById.get(request.requestedGroupId ?? '') ?? null,
+    lacksMail: unmailed.has(request.id),
   }));
+}
+
+/** In the log of e-mails. */
+export const REFERENCE_TYPE = 'booking_request';
+
+/** The ids of requests whose confirmation couldn't be sent. */
+export async function findUnmailed(ctx: SessionContext, id?: string) {
+  const failed = await getDb()
+    .select({ id: emailLog.referenceId })
+    .from(emailLog)
+    .where(
+      and(
+        ofTenant(ctx, emailLog),
+        eq(emailLog.kind, 'booking_confirmation'), // the log is long, and its references have no index
+        eq(emailLog.referenceType, REFERENCE_TYPE),
+        eq(emailLog.status, 'failed'),
+        id ? eq(emailLog.referenceId, id) : undefined,
+      ),
+    );
+  return new Set(failed.map(({ id }) => id));
 }
 
 const readGroups = (ctx: SessionContext) =>

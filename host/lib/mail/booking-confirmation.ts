@@ -10,7 +10,7 @@ import {
 } from './blocks.ts';
 import { MAKER_NAME } from './brand.ts';
 import { type MailContent, wrapEmail } from './layout.ts';
-import { sendMail } from './send.ts';
+import { type Reference, sendMail } from './send.ts';
 import { lines, mailWording, type Wording } from './wording.ts';
 
 /** How long a family can cancel a confirmed booking itself. */
@@ -24,10 +24,22 @@ interface Booking extends Partial<Record<(typeof DETAILS)[number] | 'centerName'
   cancelUrl: string;
 }
 
-export function sendBookingConfirmationEmail({ to, ...booking }: Booking & { to: string }) {
+interface Confirmation extends Booking {
+  to: string;
+  /** The booking request. The log then says whether its family was told. */
+  reference: Reference;
+}
+
+export function sendBookingConfirmationEmail({ to, reference, ...booking }: Confirmation) {
   // A round of its own: nobody waits for this mail, so a busy service can have minutes to take it.
   const round = { holds: async () => true };
-  return sendMail({ to, ...renderBookingConfirmation(booking), logKind: 'booking_confirmation', round });
+  return sendMail({
+    to,
+    ...renderBookingConfirmation(booking),
+    logKind: 'booking_confirmation',
+    reference,
+    round,
+  });
 }
 
 export function renderBookingConfirmation(booking: Booking): MailContent {

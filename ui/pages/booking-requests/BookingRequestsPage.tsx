@@ -58,7 +58,7 @@ async function load(pending: boolean, shown: () => ListedRequest[]) {
 async function readDecision(request: ListedRequest): Promise<ListedRequest> {
   if (request.status !== 'pending') return request;
   const decided = await api.bookingRequests.get(request.id, { proof: false });
-  return decided ? { ...request, status: decided.status } : request;
+  return decided ? { ...request, status: decided.status, lacksMail: decided.lacksMail } : request;
 }
 
 export default function BookingRequestsPage() {

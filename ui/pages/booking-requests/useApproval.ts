@@ -23,6 +23,10 @@ type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone' | 'parentPhone'
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
 
+/** The families that one toast names together, as long as it is shown. */
+const unmailed: string[] = [];
+const forgetUnmailed = () => unmailed.splice(0);
+
 interface ApprovalOptions {
   reload: () => Promise<void>;
   onApproved: (request: ListedRequest) => void;
@@ -70,9 +74,13 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
     const confirmationEmailSent = await whileSending(mailed);
     if (confirmationEmailSent !== false) return;
     keep(request, { ...approved, confirmationEmailSent });
+    unmailed.push(listTraits(request.studentName, approved.attendanceCode));
     toast.warning(t('booking_requests.toast.email_failed'), {
-      description: listTraits(request.studentName, approved.attendanceCode),
+      id: 'unmailed',
+      description: unmailed.join(' • '),
       duration: CODE_SHOWN_MS,
+      onAutoClose: forgetUnmailed,
+      onDismiss: forgetUnmailed,
     });
   }
 
