@@ -127,7 +127,17 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
           disabled={!teacherId && !pending}
         />
       </Field>
-      <Field label={t('bookings.form.status_label')} hint={t('bookings.form.status_help')}>
+      <Field
+        label={t('bookings.form.status_label')}
+        hint={
+          <>
+            {t('bookings.form.status_help')}
+            {form.values.status === 'pending' && (
+              <b className="block font-medium text-ink">{t('bookings.form.pending_help')}</b>
+            )}
+          </>
+        }
+      >
         <Select
           {...form.bind('status')}
           options={UI_STATUSES.map(value => ({ value, label: t(`bookings.form.status_${value}`) }))}

@@ -132,6 +132,9 @@ test("a booking that is added while its group's list is open appears in it", asy
   await pick('المادة', 'كيمياء');
   await pick('المدرس', 'هبة');
   await pick('المجموعة', 'السبت');
+  await page.getByRole('combobox', { name: 'الحالة' }).click();
+  await page.getByRole('option', { name: 'قيد الانتظار' }).click();
+  await page.getByRole('dialog').getByText('لسه مالوش مكان').waitFor();
   await button('إضافة الحجز').click();
   await row('مريم طارق').waitFor();
 });
