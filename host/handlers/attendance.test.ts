@@ -123,6 +123,17 @@ test('only active enrolments stand on the roster and have a code that checks in'
   expect(await byCode(' abc234 ')).toMatchObject({ studentId });
 });
 
+test('who joined the group after a roll was begun is on it until it is closed, and was not in that lesson', async () => {
+  const [{ groupId }, late] = [await make.enrolment(), await make.student()];
+  const { id: sessionId } = await openSession(groupId);
+  await api.subscriptions.create({ groupId, studentId: late.id });
+  const lacking = async () =>
+    ids((await attendance.rosterFor({ groupId, sessionId })).filter(({ wasSeated }) => !wasSeated));
+  expect(await lacking()).toEqual([]);
+  await attendance.closeSession(sessionId);
+  expect(await lacking()).toEqual([late.id]);
+});
+
 test('a device that checked a student in waits before it does so for another in another session', async () => {
   const [first, second] = await Promise.all([openSession(), openSession()]);
   const [a, b] = await Promise.all([make.student(), make.student()]);

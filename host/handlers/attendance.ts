@@ -125,23 +125,24 @@ export const attendanceOperations = {
 
   /**
    * With `sessionId`, includes students who are checked in there without a seat: guests, and those who have left.
-   * `wasSeated`: on the day of the session, if only by an enrolment that has ended.
+   * `wasSeated`: when the session was held, if only by an enrolment that has ended.
    */
   async rosterFor(ctx: SessionContext, asked?: string | Roll | null) {
     const { groupId, sessionId = null } = asked instanceof Object ? asked : { groupId: asked };
     if (!groupId) return [];
     const db = getDb();
-    const { studentId, startDate, endDate, status } = subscriptions;
+    const { studentId, startDate, endDate, status, createdAt } = subscriptions;
+    const { startedAt } = sessions;
     const isActive = eq(status, 'active');
     // In UTC, as the days of enrolments are.
-    const day = sql`(${db
-      .select({ day: sql`(${sessions.startedAt} at time zone 'UTC')::date` })
-      .from(sessions)
-      .where(and(ofTenant(ctx, sessions), eq(sessions.id, sql`${sessionId}`)))})`;
-    const covers = and(lte(startDate, day), or(isActive, gte(endDate, day)));
+    const day = sql`(${startedAt} at time zone 'UTC')::date`;
+    // Who joins the group while the roll is called may be there. Who joins it in the evening wasn't.
+    const wasMadeInTime = or(lte(createdAt, startedAt), and(isOpen, unarchived));
+    const covers = and(lte(startDate, day), or(isActive, gte(endDate, day)), wasMadeInTime);
     const seats = db
       .select({ studentId, wasSeated: sql<boolean>`coalesce(bool_or(${covers}), true)`.as('was_seated') })
       .from(subscriptions)
+      .leftJoin(sessions, and(ofTenant(ctx, sessions), eq(sessions.id, sql`${sessionId}`)))
       .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.groupId, groupId)))
       .groupBy(studentId)
       .having(sql`bool_or(${isActive})`)
