@@ -23,6 +23,9 @@ export const localDay = (at: Date) => toDay(Date.UTC(at.getFullYear(), at.getMon
 
 export const today = () => localDay(now());
 
+/** In the application's time zone. */
+export const startOfToday = () => new Date(`${today()}T00:00`);
+
 /** For the days that are stored with an enrolment: the same on every computer. */
 export const todayUtc = () => toDay(+now());
 

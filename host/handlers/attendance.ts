@@ -7,13 +7,15 @@ import {
   inArray,
   isNotNull,
   isNull,
+  lt,
   lte,
   or,
   type SQL,
   sql,
 } from 'drizzle-orm';
-import { heldRotation } from '../../common/attendance.ts';
+import { endOfEarlierDays, heldRotation } from '../../common/attendance.ts';
 import { now } from '../../common/clock.ts';
+import { startOfToday } from '../../common/day.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { AttendanceSession } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -45,7 +47,10 @@ const groupRows = ownedRows(groups, 'Group');
 const FIELDS = ['groupId', 'method', 'rotationSeconds', 'status'] as const;
 type SessionInput = Pick<AttendanceSession, 'groupId'> &
   Partial<Pick<AttendanceSession, 'method' | 'rotationSeconds' | 'status'>> & {
-    /** Refused if the group has an open session: students would check in to both, and the lesson be paid twice. */
+    /**
+     * Refused if the group has an open session: students would check in to both, and the lesson be paid twice. Takes
+     * over who has checked in today by phone to an earlier day's session that was left open.
+     */
     alone?: true;
   };
 /** All open sessions, or one group's that are open or began after `since`. */
@@ -93,10 +98,12 @@ export const attendanceOperations = {
       rotationSeconds: heldRotation(rotationSeconds),
       startedAt: now(),
     };
-    const [session] = (await db.transaction(async transaction => {
+    const session = await db.transaction(async transaction => {
       if (input.alone) await assertNoneOpen(transaction, ctx, groupId);
-      return transaction.insert(sessions).values(values).returning();
-    })) as [AttendanceSession];
+      const [stored] = (await transaction.insert(sessions).values(values).returning()) as [AttendanceSession];
+      if (input.alone) await takeEarlyCheckins(transaction, ctx, stored);
+      return stored;
+    });
     const description = `Opened attendance session for group ${name}`.trim();
     await recordActivity(ctx, 'attendance.session_open', description, about(session));
     return { ...session, group: { id, name } };
@@ -261,6 +268,32 @@ async function assertNoneOpen(transaction: Database, ctx: SessionContext, groupI
     () => transaction.$count(sessions, open),
   );
   if (others) throw refused('session_just_started', 'Another session of the group is open');
+}
+
+/** Marks that were made by hand stay: they may be for the earlier lesson, added late. */
+async function takeEarlyCheckins(
+  transaction: Database,
+  ctx: SessionContext,
+  { id, groupId }: AttendanceSession,
+) {
+  const ofEarlierDays = transaction
+    .select({ id: sessions.id })
+    .from(sessions)
+    .where(
+      and(ofTenant(ctx, sessions), eq(sessions.groupId, groupId), lt(sessions.startedAt, endOfEarlierDays())),
+    );
+  const early = transaction
+    .selectDistinctOn([checkins.studentId], { id: checkins.id })
+    .from(checkins)
+    .where(
+      and(
+        ofTenant(ctx, checkins),
+        inArray(checkins.sessionId, ofEarlierDays),
+        inArray(checkins.method, ['qr', 'code']),
+        gte(checkins.checkedInAt, startOfToday()),
+      ),
+    );
+  await transaction.update(checkins).set({ sessionId: id }).where(inArray(checkins.id, early));
 }
 
 async function change(ctx: SessionContext, id: string, changes: Partial<AttendanceSession>) {

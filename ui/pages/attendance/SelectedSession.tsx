@@ -1,5 +1,5 @@
 import { Lock, LockOpen, MonitorSmartphone } from 'lucide-react';
-import { localDay, today } from '../../../common/day.ts';
+import { endOfEarlierDays } from '../../../common/attendance.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -70,7 +70,7 @@ export function SelectedSession({ session, hint, slug, isWaiting, onChanged }: S
             {t('attendance.selected.close_btn')}
           </Button>
         </div>
-        {isOpen && localDay(startedAt) < today() && (
+        {isOpen && startedAt < endOfEarlierDays() && (
           <div className="basis-full">
             <Banner tone="warning">{t('attendance.selected.earlier_day')}</Banner>
           </div>
