@@ -98,7 +98,7 @@ test('of two desks that start a lesson’s session at once, one does', async () 
   const outcomes = await Promise.allSettled([start(host), start(other), start(host)]);
   const refusal = { reason: { reason: 'session_just_started' } };
   expect(outcomes.filter(({ status }) => status === 'rejected')).toMatchObject([refusal, refusal]);
-  const [{ id = '' } = {}] = await attendance.listSessions({ groupId, since: new Date() });
+  const [{ id = '' } = {}] = await attendance.listSessions({ groupId });
   await attendance.closeSession(id);
   await start(other);
 });

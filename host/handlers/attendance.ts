@@ -53,8 +53,8 @@ type SessionInput = Pick<AttendanceSession, 'groupId'> &
      */
     alone?: true;
   };
-/** All open sessions, or one group's that are open or began after `since`. */
-type SomeSessions = { open: true } | { open?: undefined; groupId: string; since: Date };
+/** All open sessions, or one group's open ones and its last. */
+type SomeSessions = { open: true } | { open?: undefined; groupId: string };
 interface Roll {
   groupId: string;
   sessionId: string;
@@ -65,15 +65,7 @@ export type RosterEntry = Awaited<ReturnType<typeof attendanceOperations.rosterF
 export const attendanceOperations = {
   listSessions: (ctx: SessionContext, only?: SomeSessions) =>
     only
-      ? listSessions(
-          ctx,
-          and(
-            unarchived,
-            only.open
-              ? isOpen
-              : and(eq(sessions.groupId, only.groupId), or(isOpen, gte(sessions.startedAt, only.since))),
-          ),
-        )
+      ? listSessions(ctx, and(unarchived, only.open ? isOpen : openOrLast(ctx, only.groupId)))
       : listKept(ctx, 'sessions', unarchived, ['startedAt']),
   listArchivedSessions: (ctx: SessionContext) =>
     listKept(ctx, 'archived sessions', isNotNull(sessions.archivedAt), ['archivedAt', 'startedAt']),
@@ -254,6 +246,17 @@ async function listSessions(ctx: SessionContext, condition?: SQL) {
 
 const withGroups = (found: AttendanceSession[], groupsById: Map<string, { id: string; name: string }>) =>
   found.map(session => ({ ...session, group: groupsById.get(session.groupId) ?? null }));
+
+function openOrLast(ctx: SessionContext, groupId: string) {
+  const ofGroup = eq(sessions.groupId, groupId);
+  const last = getDb()
+    .select({ id: sessions.id })
+    .from(sessions)
+    .where(and(ofTenant(ctx, sessions), unarchived, ofGroup))
+    .orderBy(desc(sessions.startedAt))
+    .limit(1);
+  return and(ofGroup, or(isOpen, inArray(sessions.id, last)));
+}
 
 function findSession(ctx: SessionContext, id: string) {
   requireTenant(ctx);

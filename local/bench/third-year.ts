@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { WEEKDAYS } from '../../common/schedule.ts';
 import { schema } from '../../db/client.ts';
 import type { Ground } from '../../tests/support/ground.ts';
 import { visit, watchCalls } from '../../tests/support/visit.ts';
@@ -15,7 +16,8 @@ export const thirdYear: Measure = async ground => {
 };
 
 async function measureWaits(ground: Ground) {
-  const group = await ground.make.group({ name: 'أحياء السنة التالتة', capacity: 0 });
+  const scheduleJson = { days: [...WEEKDAYS], start_time: '16:00', end_time: '17:30', location: null };
+  const group = await ground.make.group({ name: 'أحياء السنة التالتة', capacity: 0, scheduleJson });
   const student = await ground.make.student({ fullName: 'مريم السنة التالتة' });
   await ground.make.enrolment({ groupId: group.id, studentId: student.id });
   const applicants = Array.from({ length: ROUNDS }, (_, i) => `متقدم ${i + 1}`);

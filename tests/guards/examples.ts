@@ -53,7 +53,7 @@ export function examples(r: Rows): Examples {
       listRecent: call({ limit: 5 }),
     },
     attendance: {
-      listSessions: call({ groupId: r.group, since: new Date('2025-03-11') }),
+      listSessions: call({ groupId: r.group }),
       listArchivedSessions: call(),
       getSession: call(r.session),
       getPublicCode: call(r.session),

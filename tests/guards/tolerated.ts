@@ -20,7 +20,6 @@ const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
     '*.list|*.listAll|*.listArchived|reports.*|inventory.listProducts|inventory.listSales value.*',
     'inventory.salesSummary|memberships.revenueSummary|lessons.listOverrides value.*',
     'memberships.listEligibleStudents value.search',
-    'attendance.listSessions value.since',
     'groups.list*|subscriptions.list|students.search|search.global|attendance.listSessions value',
   ],
   'only what a screen names of what it saw is compared': [

@@ -1,5 +1,5 @@
 import { type RefObject, useRef } from 'react';
-import { heldRotation, ROTATION } from '../../../common/attendance.ts';
+import { heldRotation, RECENT_MS, ROTATION } from '../../../common/attendance.ts';
 import { now } from '../../../common/clock.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import type { AttendanceMethod } from '../../../db/schema/index.ts';
@@ -14,6 +14,7 @@ import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Field, FormDialog, NumberInput, SearchSelect, Select, useConfirm } from '../../shell/kit/index.ts';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
+import { hasLessonToday } from '../schedule/index.ts';
 
 const METHODS: AttendanceMethod[] = ['both', 'qr', 'code', 'manual'];
 
@@ -26,9 +27,6 @@ interface Values {
 const INITIAL: Values = { groupId: '', method: 'both', rotationSeconds: ROTATION.usual };
 
 const timeOf = ({ startedAt }: SessionWithGroup) => isolated(formatInstant(startedAt, 'MMM dd, yyyy HH:mm'));
-
-/** Sessions that began within this time may be of the same lesson. */
-const RECENT_MS = 12 * 3_600_000;
 
 interface StartSessionFormProps {
   open: boolean;
@@ -65,24 +63,31 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     },
   );
   const confirm = useConfirm();
-  function confirmSecond(earlier: SessionWithGroup) {
-    const state = earlier.status === 'open' ? 'open' : 'closed';
-    return confirm({
-      title: t(`attendance.create_dialog.second_title_${state}`, { time: timeOf(earlier) }),
-      body: [
-        state === 'open' && t('attendance.create_dialog.second_closes'),
-        t('attendance.create_dialog.second_body'),
-      ]
-        .filter(Boolean)
-        .join(' '),
-      confirmText: t('attendance.create_dialog.second_confirm'),
-      instead: {
-        text: t(`attendance.create_dialog.go_on_${state}`),
-        action: () => goOn(earlier),
+  const confirmStart = (title: string, confirmText: string, last?: SessionWithGroup, note?: string | false) =>
+    confirm({
+      title,
+      body: [note, t('attendance.create_dialog.second_body')].filter(Boolean).join(' '),
+      confirmText,
+      instead: last && {
+        text: t(`attendance.create_dialog.go_on_${last.status}`),
+        action: () => goOn(last),
       },
       careful: true,
     });
-  }
+  const confirmSecond = (earlier: SessionWithGroup) =>
+    confirmStart(
+      t(`attendance.create_dialog.second_title_${earlier.status}`, { time: timeOf(earlier) }),
+      t('attendance.create_dialog.second_confirm'),
+      earlier,
+      earlier.status === 'open' && t('attendance.create_dialog.second_closes'),
+    );
+  const confirmWithoutLesson = (last?: SessionWithGroup) =>
+    confirmStart(
+      t('attendance.create_dialog.no_lesson_title'),
+      t('attendance.create_dialog.no_lesson_confirm'),
+      last,
+      last && t('attendance.create_dialog.no_lesson_last', { time: timeOf(last) }),
+    );
 
   const form = useForm({
     guarded: open,
@@ -90,11 +95,14 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     rules: ({ groupId }) => ({ groupId: !groupId && 'attendance.toast.select_group_required' }),
     async save(values: Values) {
       const { groupId } = values;
-      const since = new Date(+now() - RECENT_MS);
-      const known = await api.attendance.listSessions({ groupId, since });
+      const [known, hasLesson] = await Promise.all([
+        api.attendance.listSessions({ groupId }),
+        hasLessonToday(groupId),
+      ]);
       const open = known.filter(({ status }) => status === 'open');
-      const [last] = [...open, ...known].filter(({ startedAt }) => startedAt >= since);
-      if (last && !(await confirmSecond(last))) return false;
+      const recent = [...open, ...known].find(({ startedAt }) => +now() - +startedAt <= RECENT_MS);
+      if (recent ? !(await confirmSecond(recent)) : !hasLesson && !(await confirmWithoutLesson(known[0])))
+        return false;
       // Students' phones might check in to a session that was left open.
       await Promise.all(open.map(({ id }) => api.attendance.closeSession(id)));
       return api.attendance.createSession({

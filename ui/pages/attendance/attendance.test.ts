@@ -1,6 +1,7 @@
 import type { Locator } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { DAY_MS } from '../../../common/day.ts';
+import { WEEKDAYS } from '../../../common/schedule.ts';
 import { schema } from '../../../db/client.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
@@ -16,8 +17,10 @@ afterEach(async () => {
 const row = (text: string) => page.getByRole('listitem').filter({ hasText: text });
 const select = (group: string) => page.getByRole('button', { name: group }).click();
 
+const scheduleJson = { days: [...WEEKDAYS], start_time: '16:00', end_time: '17:30', location: null };
+
 async function groupOf(name: string, students: string[], values: object = {}) {
-  const { id: groupId } = await make.group({ name, ...values });
+  const { id: groupId } = await make.group({ name, scheduleJson, ...values });
   const studentIds: string[] = [];
   for (const fullName of students) {
     const { id: studentId } = await make.student({ fullName });
@@ -220,6 +223,36 @@ test('a roll call that was closed too early is offered again, yesterday’s is n
   await ground.setClock(null);
 });
 
+test('on a day without a lesson, the last roll call is offered before a new one; a lesson moved to today counts', async () => {
+  onTestFinished(() => ground.setClock(null));
+  await ground.setClock('2026-03-12T10:00');
+  const { groupId } = await groupOf('نحت', ['ليلى'], {
+    scheduleJson: { ...scheduleJson, days: ['Tuesday'] },
+  });
+  const startedAt = new Date('2026-03-10T16:05');
+  await make.row(schema.attendanceSessions, { groupId, startedAt, status: 'closed', method: 'manual' });
+  await open('/attendance');
+  async function start() {
+    await button('بدء جلسة').click();
+    await page.getByRole('combobox', { name: 'المجموعة' }).click();
+    await page.getByRole('option', { name: 'نحت' }).click();
+    await button('ابدأ').click();
+  }
+
+  await start();
+  const question = page.getByRole('alertdialog', { name: 'ماعندهاش حصة النهارده' });
+  await question.getByText('Mar 10, 2026 16:05').waitFor();
+  await question.getByRole('button', { name: 'افتحها تاني' }).click();
+  await row('ليلى').waitFor();
+  expect(await api.attendance.listSessions()).toMatchObject([{ startedAt, status: 'open' }]);
+
+  const lesson = { groupId, originalDate: '2026-03-17', originalStartTime: '16:00' };
+  await api.lessons.reschedule({ ...lesson, newDate: '2026-03-12', newStartTime: '11:00', notify: false });
+  await start();
+  await page.getByText('تم بدء جلسة الحضور').waitFor();
+  expect(await api.attendance.listSessions()).toMatchObject([{ status: 'open' }, { status: 'closed' }]);
+});
+
 test('an old roll keeps who was there, and calls nobody absent who joined the group later', async () => {
   const { groupId, studentIds } = await groupOf('لغات', ['ملك', 'زياد']);
   const { id } = await api.attendance.createSession({ groupId, method: 'manual' });
@@ -250,7 +283,7 @@ test('a roll that was left open says so on the next day, and still takes who was
   await open('/attendance');
   await select('أدب');
   await row('لمى').waitFor();
-  const warning = page.getByText('الجلسة دي بدأت في يوم سابق. ابدأ واحدة جديدة للنهارده.');
+  const warning = page.getByText('الجلسة دي بدأت في يوم سابق.');
   expect(await warning.count()).toBe(0);
   onTestFinished(() => ground.setClock(null));
   await ground.setClock(new Date(Date.now() + DAY_MS));

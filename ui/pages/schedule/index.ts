@@ -1,1 +1,2 @@
+export { hasLessonToday } from './load-lessons.ts';
 export { findNextOnlineLesson } from './next-lesson.ts';

@@ -1,6 +1,7 @@
+import { today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import { api } from '../../shell/data/api.ts';
-import { expandLessonOccurrences } from './lesson-events.ts';
+import { expandLessonOccurrences, type LessonEvent } from './lesson-events.ts';
 
 /** A group's lessons as they are now, since an open page may be hours old. */
 export async function loadLessons(groupId: string, from: string, to: string) {
@@ -9,4 +10,12 @@ export async function loadLessons(groupId: string, from: string, to: string) {
     api.lessons.listOverrides({ from, to, groupId, withMovedIn: true }),
   ]);
   return group && isRunning(group) ? expandLessonOccurrences(from, to, [group], overrides) : [];
+}
+
+export const takesPlace = ({ occurrence: { status } }: LessonEvent) =>
+  status === 'scheduled' || status === 'rescheduled_target';
+
+export async function hasLessonToday(groupId: string) {
+  const day = today();
+  return (await loadLessons(groupId, day, day)).some(takesPlace);
 }

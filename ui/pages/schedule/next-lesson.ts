@@ -1,7 +1,7 @@
 import { now } from '../../../common/clock.ts';
 import { addDays, today } from '../../../common/day.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
-import { loadLessons } from './load-lessons.ts';
+import { loadLessons, takesPlace } from './load-lessons.ts';
 
 const DAYS_AHEAD = 366;
 
@@ -10,11 +10,9 @@ export async function findNextOnlineLesson(groupId: string) {
   const from = today();
   const lessons = await loadLessons(groupId, from, addDays(from, DAYS_AHEAD));
   const clock = `${from}T${formatInstant(now(), 'HH:mm:ss')}`;
-  const takesPlace = ['scheduled', 'rescheduled_target'];
   return lessons
-    .filter(({ end, occurrence: { status, deliveryMode } }) => {
-      return end > clock && takesPlace.includes(status) && deliveryMode !== 'offline';
-    })
+    .filter(takesPlace)
+    .filter(({ end, occurrence }) => end > clock && occurrence.deliveryMode !== 'offline')
     .sort((a, b) => a.start.localeCompare(b.start))
     .at(0)?.occurrence;
 }
