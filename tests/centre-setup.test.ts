@@ -246,7 +246,7 @@ async function callTheRoll() {
   await owner.press('بدء جلسة');
   await owner.pick('المجموعة', GROUP);
   await owner.press('ابدأ');
-  await owner.submit('ابدأ برضه'); // it doesn't meet on Saturdays
+  await owner.press('ابدأ برضه'); // it doesn't meet on Saturdays
   await owner.entry(SALMA).getByRole('button', { name: 'حاضر' }).click();
   await owner.sees('50% نسبة الحضور');
   await itsWindow.getByText('إغلاق', { exact: true }).click();

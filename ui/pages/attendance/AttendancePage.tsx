@@ -114,15 +114,9 @@ export default function AttendancePage() {
         />
         {selected ? (
           <div key={selected.id} className="@container grid grid-cols-1 gap-4">
-            <SelectedSession
-              session={selected}
-              hint={hintOf(selected)}
-              slug={slug}
-              isWaiting={rollCall.isWaiting}
-              onChanged={reload}
-            />
+            <SelectedSession session={selected} hint={hintOf(selected)} slug={slug} onChanged={reload} />
             <div className="grid grid-cols-1 items-start gap-4 @2xl:grid-cols-[minmax(0,6fr)_minmax(0,5fr)]">
-              <RosterCard rollCall={rollCall} isOpen={selected.status === 'open'} searchField={rollSearch} />
+              <RosterCard rollCall={rollCall} session={selected} searchField={rollSearch} />
               <LiveCard rollCall={rollCall} session={selected} />
             </div>
           </div>

@@ -1,9 +1,12 @@
 import { Check, X } from 'lucide-react';
 import type { Ref } from 'react';
+import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useSilence } from '../../shell/data/line.ts';
 import { orderBy, useList } from '../../shell/data/list.ts';
 import {
   Card,
+  cx,
   EmptyState,
   IconButton,
   Ltr,
@@ -12,6 +15,7 @@ import {
   StatusBadge,
 } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
+import { useMarks } from './useMarks.ts';
 import type { Attendee, RollCall } from './useRollCall.ts';
 
 const STANDING_TONES = { present: 'success', absent: 'destructive', joined_later: 'neutral' } as const;
@@ -19,13 +23,16 @@ const byName = orderBy((student: Attendee) => student.fullName);
 
 interface RosterCardProps {
   rollCall: RollCall;
-  isOpen: boolean;
+  session: SessionWithGroup;
   searchField: Ref<HTMLInputElement>;
 }
 
-export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
+export function RosterCard({ rollCall, session, searchField }: RosterCardProps) {
   const t = useVerticalT();
-  const { roster, loading, error, markPresent, markAbsent, isWaiting } = rollCall;
+  const { roster, loading, error } = rollCall;
+  const { marks, mark } = useMarks(session.id, rollCall);
+  const isSilent = Boolean(useSilence());
+  const isOpen = session.status === 'open';
   const list = useList(roster, {
     searchIn: ({ fullName, phone, parentPhone }) => [fullName, phone, parentPhone].join(' '),
     sort: byName,
@@ -37,7 +44,12 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
     // A student who has left the group is on the roll only while he is marked present.
     const standing = list.isGone(student) ? 'absent' : student.standing;
     const isPresent = standing === 'present';
-    const isBusy = markPresent.busyWith(student) || markAbsent.busyWith(student);
+    const last = marks[student.id];
+    const isOnItsWay = last?.state === 'on its way';
+    const wasLost = last?.state === 'lost' && last.isPresent !== isPresent;
+    const unstored = wasLost ? 'lost' : isOnItsWay && isSilent && 'not_stored';
+    /** Undefined if he has to be marked again. */
+    const marked = isOnItsWay ? last.isPresent : wasLost ? undefined : isPresent;
     return (
       <li key={student.id} className="flex items-center gap-3 border-line border-t px-4 py-1">
         <p className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-2">
@@ -48,11 +60,22 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
             <Ltr>{student.phone || '—'}</Ltr>
           </span>
         </p>
-        <div className="relative flex items-center gap-3">
-          {/* Less striking while the session is open, when most students are still absent. */}
-          <StatusBadge variant={STANDING_TONES[standing]} className={isOpen ? 'dotted' : undefined}>
-            {t(`attendance.roster.${standing}`)}
-          </StatusBadge>
+        <div className="flex items-center gap-3">
+          <span className="relative">
+            {/* Less striking while the session is open, when most students are still absent. */}
+            <StatusBadge
+              variant={STANDING_TONES[standing]}
+              className={cx(isOpen && 'dotted', unstored && 'invisible')}
+            >
+              {t(`attendance.roster.${standing}`)}
+            </StatusBadge>
+            {/* Over it: no row may grow, and move the next one, under a quick hand. */}
+            {unstored && (
+              <StatusBadge variant="warning" className="absolute inset-y-0 end-0 min-w-full justify-center">
+                {t(`attendance.roster.${unstored}`)}
+              </StatusBadge>
+            )}
+          </span>
           {/* Not one button that switches: it would mark a student absent who checks in by phone just then. */}
           {isOpen && (
             <div className="flex gap-1">
@@ -63,8 +86,8 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
                 icon={Check}
                 label={t('attendance.roster.present')}
                 aria-pressed={isPresent}
-                busy={markPresent.busyWith(student)}
-                onClick={() => isPresent || isBusy || markPresent(student)}
+                busy={isOnItsWay && last.isPresent}
+                onClick={() => marked === true || mark(student, true)}
               />
               <IconButton
                 size="sm"
@@ -72,19 +95,10 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
                 icon={X}
                 label={t('attendance.roster.absent')}
                 aria-pressed={standing === 'absent'}
-                busy={markAbsent.busyWith(student)}
-                onClick={() => isPresent && !isBusy && markAbsent(student)}
+                busy={isOnItsWay && !last.isPresent}
+                onClick={() => marked === false || mark(student, false)}
               />
             </div>
-          )}
-          {/* Over the others: no row may grow, and move the next one, under a quick hand. */}
-          {isBusy && isWaiting && (
-            <StatusBadge
-              variant="warning"
-              className="absolute inset-y-0 end-0 h-auto min-w-full justify-center rounded-sm"
-            >
-              {t('attendance.roster.not_stored')}
-            </StatusBadge>
           )}
         </div>
       </li>

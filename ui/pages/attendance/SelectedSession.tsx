@@ -8,30 +8,26 @@ import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { doorDisplayUrl } from '../../shell/display/links.ts';
 import { Banner, Button, Card, Ltr } from '../../shell/kit/index.ts';
+import { closeSession } from './useMarks.ts';
 
 interface SelectedSessionProps {
   session: SessionWithGroup;
   hint: string;
   slug?: string | null;
-  /** Marks wait for the connection. A closed session would refuse them. */
-  isWaiting: boolean;
   onChanged: () => void;
 }
 
-export function SelectedSession({ session, hint, slug, isWaiting, onChanged }: SelectedSessionProps) {
+export function SelectedSession({ session, hint, slug, onChanged }: SelectedSessionProps) {
   const t = useVerticalT();
   const { id, group, method, rotationSeconds, startedAt } = session;
   const isOpen = session.status === 'open';
 
   const openDoor = useAction(openDoorScreen);
-  const toggle = useAction(
-    () => (isOpen ? api.attendance.closeSession(id) : api.attendance.reopenSession(id)),
-    {
-      done: isOpen ? 'attendance.toast.session_closed' : 'attendance.toast.session_reopened',
-      failed: isOpen ? 'attendance.toast.close_failed' : 'attendance.toast.reopen_failed',
-      after: onChanged,
-    },
-  );
+  const toggle = useAction(() => (isOpen ? closeSession(id) : api.attendance.reopenSession(id)), {
+    done: isOpen ? 'attendance.toast.session_closed' : 'attendance.toast.session_reopened',
+    failed: isOpen ? 'attendance.toast.close_failed' : 'attendance.toast.reopen_failed',
+    after: onChanged,
+  });
 
   return (
     <Card>
@@ -61,12 +57,7 @@ export function SelectedSession({ session, hint, slug, isWaiting, onChanged }: S
           <Button icon={LockOpen} disabled={isOpen} busy={!isOpen && toggle.busy} onClick={() => toggle()}>
             {t('attendance.selected.reopen_btn')}
           </Button>
-          <Button
-            icon={Lock}
-            disabled={!isOpen || isWaiting}
-            busy={isOpen && toggle.busy}
-            onClick={() => toggle()}
-          >
+          <Button icon={Lock} disabled={!isOpen} busy={isOpen && toggle.busy} onClick={() => toggle()}>
             {t('attendance.selected.close_btn')}
           </Button>
         </div>

@@ -21,6 +21,7 @@ import {
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { SessionStatus } from './SessionStatus.tsx';
 import { nameOf, searchedText, useDeleteSession } from './sessions.ts';
+import { marksSettled } from './useMarks.ts';
 import { POLL_SECONDS } from './useRollCall.ts';
 
 const FILTERS = ['open', 'closed', 'all'] as const;
@@ -152,6 +153,7 @@ function SessionListItem({
     });
   async function archiveSession() {
     if ((await isPaid(session)) && !(await confirmUnpaid())) return false;
+    await marksSettled(session.id);
     return api.attendance.archiveSession(session.id);
   }
   const archive = useAction(archiveSession, {

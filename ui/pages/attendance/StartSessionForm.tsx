@@ -15,6 +15,7 @@ import { formatInstant } from '../../shell/display/instants.ts';
 import { Field, FormDialog, NumberInput, SearchSelect, Select, useConfirm } from '../../shell/kit/index.ts';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { hasLessonToday } from '../schedule/index.ts';
+import { closeSession } from './useMarks.ts';
 
 const METHODS: AttendanceMethod[] = ['both', 'qr', 'code', 'manual'];
 
@@ -104,7 +105,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
       if (recent ? !(await confirmSecond(recent)) : !hasLesson && !(await confirmWithoutLesson(known[0])))
         return false;
       // Students' phones might check in to a session that was left open.
-      await Promise.all(open.map(({ id }) => api.attendance.closeSession(id)));
+      await Promise.all(open.map(({ id }) => closeSession(id)));
       return api.attendance.createSession({
         groupId,
         method: methodOf(values),

@@ -308,16 +308,17 @@ test('marks that the connection lost are stored once it is back, also if the pag
     await mark(name);
     await row(name).getByText('لسه ما اتحفظش').waitFor();
   }
-  // Closed, the session would refuse them.
-  expect(await page.getByRole('main').getByRole('button', { name: 'إغلاق' }).isDisabled()).toBe(true);
+  await page.getByText('إغلاق', { exact: true }).click();
   await page.getByRole('link', { name: 'المواد', exact: true }).click();
   await page.getByRole('heading', { name: 'المواد' }).waitFor();
   const heldOn = page.waitForEvent('dialog');
   await page.close({ runBeforeUnload: true });
   await (await heldOn).dismiss();
   ground.database.resume();
-  await expect.poll(present).toEqual(studentIds.slice(0, 2).sort());
+  await page.getByText('تم إغلاق الجلسة').waitFor();
+  expect(await present()).toEqual(studentIds.slice(0, 2).sort());
 
+  await api.attendance.reopenSession(id);
   await page.getByRole('link', { name: 'الحضور', exact: true }).click();
   await select('نحو');
   await row('جودي').waitFor();
@@ -327,6 +328,32 @@ test('marks that the connection lost are stored once it is back, also if the pag
   await query(`update attendance_sessions set status = 'closed'`); // at another desk
   ground.database.resume();
   await page.getByText('تسجيل جودي ما اتحفظش').waitFor();
+  await page.getByText('الجلسة مقفولة.').waitFor();
+  const lost = row('جودي').getByText('ما اتحفظش', { exact: true });
+  await lost.waitFor();
+  await button('إعادة فتح').click();
+  await mark('جودي');
+  await page.getByText('100% نسبة الحضور').waitFor();
+  expect(await lost.count()).toBe(0);
+});
+
+test('on a slow line, a student’s last mark counts, and a session closes after the marks before it', async () => {
+  const names = ['أمير', 'بسنت', 'تامر', 'جنى', 'حازم'];
+  const { groupId, studentIds } = await groupOf('صرف', names);
+  const { id } = await api.attendance.createSession({ groupId, method: 'manual' });
+  await open('/attendance');
+  await select('صرف');
+  const mark = (name: string, as: string) => row(name).getByRole('button', { name: as }).click();
+  await row('أمير').waitFor();
+  ground.database.delay(1000);
+  for (const name of names) await mark(name, 'حاضر');
+  await mark('تامر', 'غائب');
+  await mark('حازم', 'غائب');
+  await mark('حازم', 'حاضر');
+  await page.getByText('إغلاق', { exact: true }).click();
+  await page.getByText('الجلسة مقفولة.').waitFor();
+  const present = (await api.attendance.listCheckins(id)).map(({ studentId }) => studentId);
+  expect(present.sort()).toEqual(studentIds.filter((_, i) => names[i] !== 'تامر').sort());
 });
 
 test('the code is renewed when it expires, and said to be dead while the service is down', async () => {

@@ -1,0 +1,106 @@
+import { useState } from 'react';
+import type { CallFailure } from '../../../host/bridge.ts';
+import type { RosterEntry } from '../../../host/handlers/attendance.ts';
+import { api } from '../../shell/data/api.ts';
+import { useDrafts } from '../../shell/data/drafts.tsx';
+import { answeredAgain, isUnanswered } from '../../shell/data/line.ts';
+import { refuse, useAction } from '../../shell/data/operations.ts';
+import { refreshShown } from '../../shell/data/outdated.ts';
+import type { RollCall } from './useRollCall.ts';
+
+interface Mark {
+  student: RosterEntry;
+  isPresent: boolean;
+  /** Tells "present, absent, present" from a double click. */
+  press: number;
+  state: 'on its way' | 'stored' | 'lost';
+}
+
+/** This window's marks that aren't stored yet, including those of sessions and pages that were left. */
+const onTheirWay = new Set<{ sessionId: string; studentId: string; settled: Promise<unknown> }>();
+
+/** Await it before closing a session, which would refuse them. Also waits for marks that are made meanwhile. */
+export async function marksSettled(sessionId: string) {
+  for (const mark of onTheirWay) if (mark.sessionId === sessionId) await mark.settled;
+}
+
+export async function closeSession(id: string) {
+  await marksSettled(id);
+  return api.attendance.closeSession(id);
+}
+
+/** Marks students present or absent. The last mark of each student is kept until the session is left. */
+export function useMarks(sessionId: string, { setCheckins, reload }: RollCall) {
+  const [marks, setMarks] = useState<Record<string, Mark>>({});
+  const drafts = useDrafts();
+  const store = <T>(student: RosterEntry, send: () => Promise<T>) =>
+    drafts.whileStoring(() => inTurn(sessionId, student, () => untilAnswered(student, send)));
+
+  async function checkIn(studentId: string) {
+    try {
+      return await api.attendance.addCheckin(sessionId, studentId, 'manual');
+    } catch (error) {
+      if ((error as CallFailure).reason !== 'already_checked_in') throw error;
+      return undefined; // by another desk or the student's phone, or by a call whose answer was lost
+    }
+  }
+  const markPresent = useAction(({ student }: Mark) => store(student, () => checkIn(student.id)), {
+    done: 'attendance.toast.marked_present',
+    failed: 'attendance.toast.mark_failed',
+    after: added =>
+      added
+        ? setCheckins(rows => [added, ...rows.filter(row => row.studentId !== added.studentId)])
+        : reload(),
+  });
+  const markAbsent = useAction(
+    ({ student }: Mark) => store(student, () => api.attendance.removeCheckin(sessionId, student.id)),
+    {
+      done: 'attendance.toast.marked_absent',
+      failed: 'attendance.toast.unmark_failed',
+      after: (_, { student }) => setCheckins(rows => rows.filter(row => row.studentId !== student.id)),
+    },
+  );
+
+  async function mark(student: RosterEntry, isPresent: boolean) {
+    const { id } = student;
+    const press = (marks[id]?.press ?? 0) + 1;
+    const made: Mark = { student, isPresent, press, state: 'on its way' };
+    setMarks(last => ({ ...last, [id]: made }));
+    const isStored = await (isPresent ? markPresent : markAbsent)(made);
+    const state = isStored ? 'stored' : 'lost';
+    setMarks(last => (last[id] === made ? { ...last, [id]: { ...made, state } } : last));
+  }
+
+  return { marks, mark };
+}
+
+/** A student's marks are sent one after the other, so that the last one counts. */
+async function inTurn<T>(sessionId: string, { id: studentId }: RosterEntry, send: () => Promise<T>) {
+  const earlier = [...onTheirWay].filter(
+    mark => mark.sessionId === sessionId && mark.studentId === studentId,
+  );
+  const answer = Promise.all(earlier.map(({ settled }) => settled)).then(send);
+  const mark = { sessionId, studentId, settled: answer.catch(() => {}) };
+  onTheirWay.add(mark);
+  try {
+    return await answer;
+  } finally {
+    onTheirWay.delete(mark);
+  }
+}
+
+/** Sends a mark again whenever the connection has lost it, even if the page was left. */
+async function untilAnswered<T>({ fullName: name }: RosterEntry, send: () => Promise<T>) {
+  for (;;) {
+    try {
+      return await send();
+    } catch (error) {
+      const failure = error as CallFailure;
+      if (isUnanswered(failure)) await answeredAgain();
+      else if (failure.reason === 'session_closed') {
+        refreshShown();
+        refuse('attendance.toast.mark_lost', { name });
+      } else throw error;
+    }
+  }
+}
