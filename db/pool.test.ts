@@ -42,6 +42,14 @@ test('a page’s reads share two connections, and those stuck behind a slow one 
   expect(await woken(asleep)).toEqual(['57014', '57014']);
 });
 
+test('the server soon closes the connections of a computer that lost its power', async () => {
+  pool = openPool(url);
+  const { rows } = await pool.query(
+    `select name, setting from pg_settings where name like 'tcp_keepalives%' order by name`,
+  );
+  expect(rows.map(({ setting }) => setting)).toEqual(['3', '60', '10']);
+});
+
 test('a transaction has its connection for itself', async () => {
   pool = openPool(url);
   const line = await pool.take();

@@ -26,6 +26,14 @@ const SLOW_MS = 1000;
 const KEEP_MS = 4 * 60_000;
 const KEEP_SPARE_MS = 10_000;
 
+/**
+ * Otherwise the server keeps the connections of a computer that lost its power for two hours, and has no room when it
+ * comes back. A statement, since PgBouncer refuses logins with parameters that it doesn't know. There it holds for
+ * PgBouncer's own connection, where it does no harm.
+ */
+const NOTICE_LOST_POWER =
+  'set tcp_keepalives_idle = 60; set tcp_keepalives_interval = 10; set tcp_keepalives_count = 3';
+
 /** How long no further connection is opened after the server has refused one. */
 const REFUSED_MS = 3000;
 
@@ -268,6 +276,7 @@ class Connection implements Line {
     this.opened = this.#client.connect().then(
       () => {
         this.isOpen = true;
+        this.#client.query(NOTICE_LOST_POWER).catch(() => {}); // the next statement doesn't wait for the answer
         this.#socket.on('timeout', () => this.#onSilence());
       },
       error => {
