@@ -156,6 +156,25 @@ test('an expired session ends at the login, which says so', async () => {
   expect(page.url()).toContain('#/login');
 });
 
+test('a computer that starts before the router signs its user in again, unless somebody types meanwhile', async () => {
+  const asked = () => ground.control.requests.filter(({ name }) => name === 'app-session').length;
+  await host.signIn('owner@alpha.test');
+  ground.control.answer('app-session', { status: 502 });
+  await host.restart();
+  const page = await openWindow();
+  const email = field(page, 'البريد الإلكتروني');
+  await email.waitFor();
+  const atStart = asked();
+  await expect.poll(asked).toBeGreaterThan(atStart);
+
+  await email.fill('teacher@');
+  ground.control.answer('app-session', null);
+  await expect.poll(() => host.call('auth.restoreSession')).toMatchObject({ user: { role: 'super_admin' } });
+  expect(await email.inputValue()).toBe('teacher@');
+  await email.fill('');
+  await link(page, 'لوحة التحكم').waitFor();
+});
+
 /** As when the user comes back to a window that was left open. */
 const comeBack = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
 

@@ -25,6 +25,7 @@ import {
   setCurrentSession,
   tokenOfSignIn,
 } from '../lib/identity/session.ts';
+import { restoreSessionFromDisk } from '../lib/identity/session-restore.ts';
 import {
   findTenantName,
   getActiveTenantId,
@@ -131,6 +132,12 @@ export const authOperations = {
     return { user: getCurrentSession()?.user ?? null };
   },
 
+  /** Tries again what the start could not do if the network was away. */
+  async restoreSession() {
+    if (!getCurrentSession()) await restoreSessionFromDisk();
+    return authOperations.getSession();
+  },
+
   async me(ctx: SessionContext) {
     return ctx.user;
   },
@@ -208,5 +215,6 @@ export function registerAuthHandlers() {
     'forgetPassword',
     'resetPassword',
     'getSession',
+    'restoreSession',
   ]);
 }

@@ -73,6 +73,7 @@ export function examples(r: Rows): Examples {
       signIn: call({ email: r.ownerEmail, password: PASSWORD }),
       signOut: call(),
       getSession: call(),
+      restoreSession: call(),
       me: call(),
       getFirstAdminStatus: call(),
       createFirstAdmin: refused('TENANT_HAS_USERS', { email: 'first@example.test', password: NEW_PASSWORD }),

@@ -1,8 +1,12 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useSearchParams } from 'react-router-dom';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { ForgotPasswordForm } from './ForgotPasswordForm.tsx';
 import { LoginForm } from './LoginForm.tsx';
+
+const RETRY_MS = 5000;
 
 /** Both forms keep what was typed while the other is shown. */
 export default function LoginPage() {
@@ -12,6 +16,17 @@ export default function LoginPage() {
   const [credentials, setCredentials] = useState({ email: '', password: '' });
   const [forgotEmail, setForgotEmail] = useState('');
   const [error, setError] = useState(params.has('expired') ? t('errors.auth_required') : '');
+
+  // After a power cut, the computer is often there before the router, and its user is still signed in.
+  const isUsed = Boolean(credentials.email || credentials.password || forgotEmail);
+  const { data: restored } = useOperation(() => (isUsed ? undefined : api.auth.restoreSession()), [isUsed], {
+    silent: true,
+    pollMs: RETRY_MS,
+  });
+  const isSignedIn = Boolean(restored?.user);
+  useEffect(() => {
+    if (isSignedIn) window.location.reload();
+  }, [isSignedIn]);
 
   const show = (next: typeof mode) => () => {
     setError('');
