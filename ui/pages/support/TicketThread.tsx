@@ -22,6 +22,7 @@ export function TicketThread({ ticketId, onBack }: { ticketId: string; onBack: (
   const thread = useOperation(() => loadThread(ticketId), [ticketId], {
     failed: 'support.load_failed',
     silent: true,
+    loadedOnce: true, // loading marks the answers as read, so somebody must be there
   });
   const { ticket, messages } = thread.data ?? {};
   const isOpen = ticket && ticket.status !== 'closed';

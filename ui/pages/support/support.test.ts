@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { supportRelativeTime } from './relative-time.ts';
 
-const { ground, page, open, query } = await startScreens();
+const { ground, host, page, open, query } = await startScreens();
 const button = (name: string) => page.getByRole('button', { name });
 
 test('a ticket is opened, answered and closed, and no typed text is lost on the way', async () => {
@@ -46,6 +46,22 @@ test('a ticket is opened, answered and closed, and no typed text is lost on the 
   await button('رجوع للتذاكر').click();
   await page.getByRole('listitem').getByText('مقفولة').waitFor();
   expect(await query('select subject from support_tickets')).toEqual([{ subject: 'الإيميل مش بيوصل' }]);
+});
+
+test('an answer that comes in the night is still unread in the morning', async () => {
+  const { api } = host;
+  const { ticketId } = await api.support.create({ subject: 'الطابعة', body: 'مش شغالة' });
+  await open('/support');
+  await page.getByRole('listitem').getByText('الطابعة').click();
+  await page.getByRole('article').getByText('مش شغالة').waitFor();
+  await query('update support_tickets set unread_by_customer = true where id = $1', [ticketId]);
+
+  const lists = () => ground.control.requests.filter(({ name }) => name === 'tickets-list').length;
+  const before = lists();
+  await ground.setClock(new Date(Date.now() + 86_400_000));
+  onTestFinished(() => ground.setClock(null));
+  await expect.poll(lists).toBeGreaterThan(before); // what is open has been loaded again
+  expect(await api.support.getUnreadCount()).toMatchObject({ unread: 1 });
 });
 
 test('a list that fails says so, and the header counts at its next focus', async () => {
