@@ -1,8 +1,8 @@
 import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, type Ref, useState } from 'react';
 import type { CommissionEntry, CommissionPayment } from '../../../host/handlers/commissions.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
-import { Button, IconButton, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
+import { Button, Controls, IconButton, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
 import { CommissionDetails } from './CommissionDetails.tsx';
 import { HandedOver } from './HandedOver.tsx';
 import { useReportMoney } from './money.ts';
@@ -20,6 +20,9 @@ interface CommissionEntryCardProps {
 export function CommissionEntryCard({ entry, payment, actions, isOpen, onToggle }: CommissionEntryCardProps) {
   const { t } = useLanguage();
   const money = useReportMoney();
+  const [controls] = useState(() => new Controls());
+  /** Not without a deduction that was typed. */
+  const pay = () => (controls.haveUnreadable ? controls.leadToFault() : actions.pay(entry));
   return (
     <article className="card">
       <div className="flex flex-wrap items-center gap-x-6 gap-y-3 px-4 py-3">
@@ -27,7 +30,11 @@ export function CommissionEntryCard({ entry, payment, actions, isOpen, onToggle 
         <div className="flex gap-4">
           <Amount label={t('reports.commissions.computed')}>{money(entry.computedAmount)}</Amount>
           <Amount label={t('reports.commissions.adjustment')}>
-            <AdjustmentField stored={entry.adjustment} onCommit={amount => actions.adjust(entry, amount)} />
+            <AdjustmentField
+              ref={controls.add}
+              stored={entry.adjustment}
+              onCommit={amount => actions.adjust(entry, amount)}
+            />
           </Amount>
           <Amount label={t('reports.commissions.net')}>
             <b className="font-semibold">{money(entry.netAmount)}</b>
@@ -41,7 +48,7 @@ export function CommissionEntryCard({ entry, payment, actions, isOpen, onToggle 
             icon={Check}
             disabled={Boolean(entry.paidAt)}
             busy={actions.pay.busyWith(entry)}
-            onClick={() => actions.pay(entry)}
+            onClick={pay}
           >
             {t(entry.paidAt ? 'reports.commissions.paid_total' : 'reports.commissions.mark_paid')}
           </Button>
@@ -73,12 +80,7 @@ export function CommissionEntryCard({ entry, payment, actions, isOpen, onToggle 
         </div>
         {payment && (
           <HandedOver payment={payment}>
-            <Button
-              size="sm"
-              icon={Check}
-              busy={actions.pay.busyWith(entry)}
-              onClick={() => actions.pay(entry)}
-            >
+            <Button size="sm" icon={Check} busy={actions.pay.busyWith(entry)} onClick={pay}>
               {t('reports.commissions.pay_rest')}
             </Button>
           </HandedOver>
@@ -127,14 +129,21 @@ const Amount = ({ label, children }: { label: string; children: ReactNode }) => 
   </div>
 );
 
+interface AdjustmentFieldProps {
+  ref: Ref<HTMLInputElement>;
+  stored: number;
+  onCommit: (amount: number) => void;
+}
+
 /** Saves on blur and Enter. If that fails, the typed amount stays. */
-function AdjustmentField({ stored, onCommit }: { stored: number; onCommit: (amount: number) => void }) {
+function AdjustmentField({ ref, stored, onCommit }: AdjustmentFieldProps) {
   const { t } = useLanguage();
   const [draft, setDraft] = useState<{ over: number; amount: number | null }>();
   if (draft && draft.over !== stored) setDraft(undefined);
   const amount = draft ? draft.amount : stored;
   return (
     <NumberInput
+      ref={ref}
       aria-label={t('reports.commissions.adjustment')}
       unit="egp"
       held

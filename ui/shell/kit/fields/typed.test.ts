@@ -11,6 +11,9 @@ test.each([
   ['0,125', 0.125],
   ['١٬٢٥٠٫٥', 1250.5],
   ['-3.', -3],
+  ['120-', -120],
+  ['١٢٠٫٥− جنيه', -120.5],
+  ['5-10', undefined],
   ['-', null],
   ['.', null],
   ['1.2.3', undefined],
@@ -25,7 +28,7 @@ test.each([
   ['\u061C-\u200F١٬٢٥٠٫٥٠ ج.م.\u200F', -1250.5],
   ['5 دقايق', undefined],
   ['جنيه', undefined],
-])('%s is the amount %s', (text, number) => expect(parseNumber(text, 'egp')).toBe(number));
+])('%s is the amount %s', (text, number) => expect(parseNumber(text, { unit: 'egp' })).toBe(number));
 
 test.each([
   ['9', '09:00'],
@@ -145,6 +148,8 @@ test.each([
   ['201', { min: 1, max: 200 }, 'between'],
   ['0', { min: 1 }, 'at_least'],
   ['-', {}, 'unfinished'],
+  ['50-', {}, -50],
+  ['50-', { held: true, min: 0 }, 'unread'],
   ['2.5', {}, 'whole'],
   ['٢٫٥', { decimals: 2 }, 2.5],
   ['2.555', { decimals: 2 }, 'decimals'],
@@ -181,7 +186,7 @@ test('an amount is the same on every keyboard, with its currency and without', (
     );
     const number = inSomeDigits(`${pounds.replace(/\B(?=(\d{3})+$)/g, group)}${point}${rest}`);
     const text = oneOf(number, `${number} جنيه`, `${number}ج.م`, `EGP ${number}`, ` ${number} L.E. `);
-    expect(parseNumber(text, 'egp'), text).toBe(piastres / 100);
+    expect(parseNumber(text, { unit: 'egp' }), text).toBe(piastres / 100);
   }
 });
 

@@ -28,7 +28,7 @@ export interface NumberRules {
 
 export function readNumber(text: string, rules: NumberRules): Reading<number | null> {
   const { min = -Infinity, max = Infinity, decimals = 0, held, empty = null } = rules;
-  const typed = parseNumber(text, rules.unit);
+  const typed = parseNumber(text, rules);
   if (typed === undefined) return refuse('common.number_input.unread');
   if (typed === null && text.trim()) return refuse('common.number_input.unfinished');
 
@@ -67,14 +67,16 @@ const plainMarks = (text: string) =>
 
 /**
  * Reads 1250.5, 1,250.5 and 1250,5, also in Arabic digits and marks, and with the unit. Null for an unfinished number
- * ("", "-", "."), undefined for other texts.
+ * ("", "-", "."), undefined for other texts. In Arabic, the minus is also written behind: 120-. Where no number may be
+ * below 0, that is a slip of the finger: the key is beside the 0.
  */
-export function parseNumber(text: string, unit?: keyof typeof units) {
-  const typed = withoutUnit(plainMarks(text), unit)
+export function parseNumber(text: string, { unit, min = -Infinity }: Pick<NumberRules, 'unit' | 'min'> = {}) {
+  const written = withoutUnit(plainMarks(text), unit)
     .replace(/[\u066C\u061C]/g, '')
     .replace(/\u066B/g, '.')
     .replace(/\u060C/g, ',')
-    .replace(/^\u2212/, '-');
+    .replace(/\u2212/g, '-');
+  const typed = min < 0 ? written.replace(/^([^-]+)-$/, '-$1') : written;
   if (!/^[-+]?[\d,]*\.?\d*$/.test(typed)) return undefined;
   const commaIsPoint = /^[-+]?(0?,\d*|\d+,(\d{0,2}|\d{4,}))$/.test(typed);
   const number = typed.replaceAll(',', commaIsPoint ? '.' : '');
