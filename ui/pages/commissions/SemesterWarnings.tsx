@@ -1,3 +1,4 @@
+import { toDay, today } from '../../../common/day.ts';
 import { sumOf } from '../../../common/sum.ts';
 import type { CommissionLineItem } from '../../../db/schema/index.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
@@ -11,42 +12,49 @@ import { useReportMoney } from './money.ts';
 type MonthItem = Extract<CommissionLineItem, { kind: 'percent' }>;
 /** Keyed by group id. */
 type Semesters = Map<string, { startDate: string; endDate: string } | null>;
-type Condition = (item: MonthItem, all: MonthItem[], semesters: Semesters) => boolean;
+/** `called` has the month and the group of each roll call. */
+type Facts = { semesters: Semesters; called: Set<string> };
+type Condition = (item: MonthItem, all: MonthItem[], facts: Facts) => boolean;
 
 /**
  * Groups earn for whole months, from a student's enrolment until the group is archived. So when the semester changes,
- * they can earn for months without lessons, and the old and the new groups for the same month.
+ * they can earn for months without lessons, and the old and the new groups for the same month. So can a single revision
+ * night whose seats were taken the month before.
  */
 export function SemesterWarnings({ entries }: { entries: CommissionEntry[] }) {
   const { data: groups = [] } = useOperation(() => api.groups.listAll(), [], { silent: true });
-  const semesters: Semesters = new Map(groups.map(({ id, semester }) => [id, semester]));
+  const { data: called = new Set<string>() } = useOperation(loadCalled, [], { silent: true });
+  const facts = { semesters: new Map(groups.map(({ id, semester }) => [id, semester])), called };
   return (
     <>
-      <SemesterWarning
-        text="outside_term"
-        applies={isOutsideSemester}
-        entries={entries}
-        semesters={semesters}
-      />
-      <SemesterWarning text="two_terms" applies={isInTwoSemesters} entries={entries} semesters={semesters} />
+      <SemesterWarning text="outside_term" applies={isOutsideSemester} entries={entries} facts={facts} />
+      <SemesterWarning text="two_terms" applies={isInTwoSemesters} entries={entries} facts={facts} />
+      <SemesterWarning text="never_called" applies={isNeverCalled} entries={entries} facts={facts} />
     </>
   );
 }
 
-interface SemesterWarningProps {
-  text: 'outside_term' | 'two_terms';
-  applies: Condition;
-  entries: CommissionEntry[];
-  semesters: Semesters;
+const inMonth = (groupId: string, month: string) => `${month} ${groupId}`;
+
+async function loadCalled() {
+  const rolls = await api.attendance.listSessions();
+  return new Set(rolls.map(({ groupId, startedAt }) => inMonth(groupId, toDay(+startedAt).slice(0, 7))));
 }
 
-function SemesterWarning({ text, applies, entries, semesters }: SemesterWarningProps) {
+interface SemesterWarningProps {
+  text: 'outside_term' | 'two_terms' | 'never_called';
+  applies: Condition;
+  entries: CommissionEntry[];
+  facts: Facts;
+}
+
+function SemesterWarning({ text, applies, entries, facts }: SemesterWarningProps) {
   const t = useVerticalT();
   const money = useReportMoney();
   const earners = entries
     .map(entry => {
       const all = (entry.lineItems ?? []).filter(item => item.kind === 'percent');
-      return { entry, items: all.filter(item => applies(item, all, semesters)) };
+      return { entry, items: all.filter(item => applies(item, all, facts)) };
     })
     .filter(({ items }) => items.length > 0);
   if (earners.length === 0) return null;
@@ -66,18 +74,18 @@ function SemesterWarning({ text, applies, entries, semesters }: SemesterWarningP
           </li>
         ))}
       </ul>
-      <p>{t(`reports.commissions.${text}_mend`)}</p>
+      <p>{t(`reports.commissions.${text === 'two_terms' ? text : 'outside_term'}_mend`)}</p>
     </Banner>
   );
 }
 
-const isOutsideSemester: Condition = ({ groupId, month }, _, semesters) => {
+const isOutsideSemester: Condition = ({ groupId, month }, _, { semesters }) => {
   const semester = semesters.get(groupId);
   return !!semester && (month < semester.startDate.slice(0, 7) || semester.endDate.slice(0, 7) < month);
 };
 
 /** True if one semester ends and the next begins in the item's month, and groups of both earn in it. */
-const isInTwoSemesters: Condition = ({ groupId, month }, all, semesters) => {
+const isInTwoSemesters: Condition = ({ groupId, month }, all, { semesters }) => {
   const semester = semesters.get(groupId);
   const others = all.filter(item => item.month === month).map(item => semesters.get(item.groupId));
   const follows = (earlier: typeof semester, later: typeof semester) =>
@@ -87,4 +95,17 @@ const isInTwoSemesters: Condition = ({ groupId, month }, all, semesters) => {
     earlier.endDate.startsWith(month) &&
     later.startDate.startsWith(month);
   return others.some(other => follows(semester, other) || follows(other, semester));
+};
+
+/** Only if the teacher's other groups were called: not every centre calls the roll. What was named above isn't repeated. */
+const isNeverCalled: Condition = (item, all, facts) => {
+  const { month } = item;
+  const isCalled = ({ groupId }: MonthItem) => facts.called.has(inMonth(groupId, month));
+  return (
+    month < today().slice(0, 7) && // otherwise its lessons may be still to come
+    !isCalled(item) &&
+    all.some(other => other.month === month && isCalled(other)) &&
+    !isOutsideSemester(item, all, facts) &&
+    !isInTwoSemesters(item, all, facts)
+  );
 };
