@@ -3,6 +3,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { currentMonthRange, previousMonthRange } from '../../shell/display/date-ranges.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { formatDay } from '../../shell/display/instants.ts';
 import {
   Banner,
@@ -26,6 +27,7 @@ import { SemesterWarnings } from './SemesterWarnings.tsx';
 import { SettledEarly } from './SettledEarly.tsx';
 import { loadLedger, useLedger } from './useLedger.ts';
 
+const nameOf = (start: string, end: string) => `${formatDay(start)} – ${formatDay(end)}`;
 const isReversed = ({ start, end }: { start: string; end: string }) => !!end && end < start;
 
 export function CommissionsTab() {
@@ -37,6 +39,7 @@ export function CommissionsTab() {
     rules: range => ({ end: isReversed(range) && 'reports.commissions.invalid_range' }),
     async save({ start, end }) {
       if (entries.length > 0 && !(await confirmResettle())) return false;
+      if (entries.length === 0 && ledger?.otherPayments.length && !(await confirmOverlap())) return false;
       return api.commissions.settle({ periodStart: start, periodEnd: end });
     },
     done: ({ settled }) => ({ key: 'reports.commissions.settled_n', params: { n: settled } }),
@@ -56,7 +59,7 @@ export function CommissionsTab() {
       title: t('reports.commissions.confirm_resettle_title'),
       body: [
         <p key="period" className="font-medium text-ink">
-          <Ltr>{`${formatDay(period.start)} – ${formatDay(period.end)}`}</Ltr>
+          <Ltr>{nameOf(period.start, period.end)}</Ltr>
         </p>,
         <p key="entries">
           {paid.length
@@ -65,6 +68,15 @@ export function CommissionsTab() {
         </p>,
       ],
       confirmText: t('reports.commissions.settle'),
+    });
+  const confirmOverlap = () =>
+    confirm({
+      title: t('reports.commissions.confirm_overlap_title', {
+        period: isolated(nameOf(period.start, period.end)),
+      }),
+      body: t('reports.commissions.confirm_overlap_body'),
+      confirmText: t('reports.commissions.settle'),
+      careful: true,
     });
 
   return (
@@ -110,7 +122,12 @@ export function CommissionsTab() {
       {isReversed(period) && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
       {hasFailed && <Pending operation={{ error, loading, reload }} />}
       {ledger && !isUnknown && <SettledEarly {...ledger} onSettle={form.submit} />}
-      {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={form.set} />}
+      {ledger && (
+        <>
+          <OtherPeriods text="other_periods" payments={ledger.otherPayments} onChoose={form.set} />
+          <OtherPeriods text="unpaid_beside" payments={ledger.paymentsBeside} onChoose={form.set} />
+        </>
+      )}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
       <SemesterWarnings entries={entries} />
       {loading && <LoadingState />}

@@ -8,23 +8,28 @@ import { Banner, Button } from '../../shell/kit/index.ts';
 import { useReportMoney } from './money.ts';
 
 interface OtherPeriodsProps {
+  text: 'other_periods' | 'unpaid_beside';
   payments: CommissionPayment[];
   onChoose: (period: DateRange) => void;
 }
 
-/** Lists settled periods that overlap this one, or a centre that pays every two weeks might pay the month again. */
-export function OtherPeriods({ payments, onChoose }: OtherPeriodsProps) {
+/**
+ * Lists settled periods that overlap this one, or a centre that pays every two weeks might pay the month again. Or those
+ * beside it in which somebody is still unpaid: after half a month was settled for one teacher, the others' is forgotten.
+ */
+export function OtherPeriods({ text, payments, onChoose }: OtherPeriodsProps) {
   const { t } = useLanguage();
   const money = useReportMoney();
-  const periods = [...Map.groupBy(payments, ({ periodStart, periodEnd }) => `${periodStart} ${periodEnd}`)];
+  const periods = [...Map.groupBy(payments, ({ periodStart, periodEnd }) => `${periodStart} ${periodEnd}`)]
+    .map(([key, settled]) => ({ key, ...sumUp(settled) }))
+    .filter(({ teachersWithUnpaid }) => text === 'other_periods' || teachersWithUnpaid > 0);
   if (periods.length === 0) return null;
   return (
-    <Banner tone="warning">
-      <p>{t('reports.commissions.other_periods')}</p>
+    <Banner tone={text === 'other_periods' ? 'warning' : 'info'}>
+      <p>{t(`reports.commissions.${text}`)}</p>
       <ul>
-        {periods.map(([key, settled]) => {
+        {periods.map(({ key, paidTotal, unpaidTotal }) => {
           const [start = '', end = ''] = key.split(' ');
-          const { paidTotal, unpaidTotal } = sumUp(settled);
           return (
             <li key={key} className="flex flex-wrap items-center gap-x-3">
               {t('reports.commissions.other_period', {

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { openOf } from '../../../common/commissions.ts';
-import { today } from '../../../common/day.ts';
+import { addDays, addMonths, today } from '../../../common/day.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import type { Period } from '../../../host/lib/commissions/months.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
@@ -25,17 +25,24 @@ export async function loadLedger(period: Period) {
 const stateOf = ({ paidAt, netAmount }: Seen) => ({ paidAt, netAmount });
 
 async function loadTotals(period: Period) {
+  const { periodStart, periodEnd } = period;
+  const wholeMonths = {
+    periodStart: `${periodStart.slice(0, 7)}-01`,
+    periodEnd: addDays(addMonths(`${periodEnd.slice(0, 7)}-01`, 1), -1),
+  };
   const [summary, payments] = await Promise.all([
     api.commissions.listSummary(period),
-    api.commissions.listPayments(period),
+    api.commissions.listPayments(wholeMonths),
   ]);
-  const isOwn = (payment: Period) =>
-    payment.periodStart === period.periodStart && payment.periodEnd === period.periodEnd;
+  const isOwn = (payment: Period) => payment.periodStart === periodStart && payment.periodEnd === periodEnd;
+  const overlaps = (payment: Period) => payment.periodStart <= periodEnd && payment.periodEnd >= periodStart;
   return {
     summary,
     payments: payments.filter(isOwn),
     /** Of other periods that overlap this one. */
-    otherPayments: payments.filter(payment => !isOwn(payment)),
+    otherPayments: payments.filter(payment => !isOwn(payment) && overlaps(payment)),
+    /** Of the rest of its months. */
+    paymentsBeside: payments.filter(payment => !overlaps(payment)),
   };
 }
 

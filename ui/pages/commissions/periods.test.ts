@@ -1,0 +1,94 @@
+import { beforeEach, expect, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { ground, host, make, query, page, open, button } = await startScreens();
+const { commissions } = host.api;
+
+const FIRST_HALF = { periodStart: '2026-11-01', periodEnd: '2026-11-14' };
+const NOVEMBER = { ...FIRST_HALF, periodEnd: '2026-11-30' };
+
+beforeEach(async () => {
+  await query('truncate teachers, attendance_sessions cascade');
+  await ground.setClock('2026-12-10T10:00Z');
+});
+
+async function teach(name: string, percent: number, ...groups: { name: string; fee: number }[]) {
+  const terms = { commissionType: 'percent', commission: String(percent) } as const;
+  const { id: teacherId } = await make.teacher({ name, ...terms });
+  return Promise.all(
+    groups.map(async ({ name, fee }) => {
+      const { id: groupId } = await make.group({ teacherId, name, monthlyFeeEgp: fee });
+      await make.enrolment({ groupId, startDate: '2026-05-01' });
+      return groupId;
+    }),
+  );
+}
+
+const card = (name: string) => page.getByRole('article').filter({ hasText: name });
+const question = page.getByRole('alertdialog');
+const from = page.getByRole('textbox', { name: 'من', exact: true });
+
+async function openTab() {
+  await open('/reports');
+  await page.getByRole('tab', { name: 'عمولات المدرسين' }).click();
+}
+
+test('a period names what is unpaid beside it, and one that overlaps settled ones is settled only if that is meant', async () => {
+  await teach('هالة', 10, { name: 'فيزياء', fee: 600 }); // 60 pounds a month
+  await teach('سامي', 20, { name: 'كيمياء', fee: 300 }, { name: 'أحياء', fee: 300 }); // 120
+  await commissions.settle(FIRST_HALF); // 28 and 56
+  const hala = (await commissions.listEntries(FIRST_HALF)).find(({ teacherName }) => teacherName === 'هالة');
+  await commissions.updateEntry({ id: hala?.id ?? '', patch: { paid: true } });
+
+  await openTab();
+  await from.fill('2026-11-15');
+  const beside = page.getByText(/Nov 01, 2026 – Nov 14, 2026.*مدفوع 28 جنيه، وغير مدفوع 56 جنيه/);
+  await beside.waitFor();
+  await button('احتساب').click();
+  await card('سامي').getByText('64 جنيه').first().waitFor();
+  expect(await question.count()).toBe(0);
+  await beside.waitFor();
+
+  await button('الشهر اللي فات').click();
+  await button('احتساب').click();
+  await question.getByText(/Nov 01, 2026 – Nov 30, 2026.* جزء منها محسوب قبل كده/).waitFor();
+  await page.keyboard.press('Enter'); // leaves it unsettled
+  await question.waitFor({ state: 'detached' });
+  expect(await commissions.listEntries(NOVEMBER)).toEqual([]);
+  await button('احتساب').click();
+  await question.getByRole('button', { name: 'احتساب' }).click();
+  await card('سامي').getByText('120 جنيه').first().waitFor();
+});
+
+test('a deduction is typed with its minus behind it, and one that can’t be read isn’t paid out', async () => {
+  await teach('هالة', 10, { name: 'فيزياء', fee: 5000 }); // 500 pounds a month
+  await commissions.settle(NOVEMBER);
+  await openTab();
+  const adjustment = card('هالة').getByLabel('التعديل');
+  await adjustment.click();
+  await page.keyboard.type('120 سلفة');
+  await button('تحديد كـ مدفوع').click();
+  await adjustment.and(page.locator(':focus')).waitFor();
+  expect(await commissions.listEntries(NOVEMBER)).toMatchObject([{ paidAt: null, netAmount: 500 }]);
+
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('120-');
+  await button('تحديد كـ مدفوع').click();
+  await page.getByText('تم تحديده كـ مدفوع').waitFor();
+  expect(await commissions.listPayments(NOVEMBER)).toMatchObject([{ handedOver: 380 }]);
+});
+
+test('a group that earns without a roll call is named if the teacher’s others were called that month', async () => {
+  const groups = [
+    { name: 'فيزياء', fee: 600 },
+    { name: 'ليلة المراجعة', fee: 200 },
+  ];
+  const [physics = ''] = await teach('هالة', 10, ...groups);
+  await teach('سامي', 20, { name: 'كيمياء', fee: 300 }); // nobody calls his rolls
+  await make.row(schema.attendanceSessions, { groupId: physics, startedAt: new Date('2026-11-03T15:00Z') });
+  await commissions.settle(NOVEMBER);
+  await openTab();
+  await page.getByText(/^.?هالة.?: 20 جنيه \(.?ليلة المراجعة.?\)$/).waitFor();
+  expect(await page.getByText(/سامي.*: \d/).count()).toBe(0);
+});
