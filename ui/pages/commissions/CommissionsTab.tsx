@@ -1,6 +1,8 @@
 import { Play, Wallet } from 'lucide-react';
+import { useEffect, useRef } from 'react';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { differ } from '../../shell/data/changes.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { currentMonthRange, previousMonthRange } from '../../shell/display/date-ranges.ts';
 import { isolated } from '../../shell/display/format.ts';
@@ -12,6 +14,7 @@ import {
   DateInput,
   EmptyState,
   Field,
+  isWriting,
   LoadingState,
   Ltr,
   useConfirm,
@@ -52,6 +55,16 @@ export function CommissionsTab() {
   const hasFailed = !!error && !loading;
   // Settling waits for the entries: if there are any, it must be confirmed.
   const isUnknown = loading || !period.start || !period.end || hasFailed;
+
+  // A window that was left open moves on to the month that is now due, unless somebody has chosen or begun something.
+  const due = previousMonthRange();
+  const lastDue = useRef(due);
+  useEffect(() => {
+    if (due.start === lastDue.current.start) return;
+    const isChosen = differ(period, lastDue.current);
+    lastDue.current = due;
+    if (!isChosen && opened.ids.length === 0 && !isWriting()) form.set(due);
+  });
 
   const paid = entries.filter(entry => entry.paidAt);
   const confirmResettle = () =>

@@ -92,3 +92,24 @@ test('a group that earns without a roll call is named if the teacher’s others 
   await page.getByText(/^.?هالة.?: 20 جنيه \(.?ليلة المراجعة.?\)$/).waitFor();
   expect(await page.getByText(/سامي.*: \d/).count()).toBe(0);
 });
+
+test.each([
+  ['stays while its details are open', () => button('التفاصيل').click(), '120 جنيه'],
+  ['stays while an adjustment is typed', typeAdjustment, '120 جنيه'],
+  ['moves on if nobody works on it', async () => {}, 'مفيش عمولات محتسبة للفترة دي لسه.'],
+])('a period that is left open over the end of a month %s', async (_, work, shown) => {
+  const [groupId = ''] = await teach('هالة', 10, { name: 'فيزياء', fee: 600 });
+  await commissions.settle(NOVEMBER);
+  await openTab();
+  await card('هالة').getByText('60 جنيه').first().waitFor();
+  await work();
+  await make.enrolment({ groupId, startDate: '2026-11-01' });
+  await commissions.settle(NOVEMBER);
+  await ground.setClock('2027-01-01T10:00Z');
+  await page.getByText(shown).first().waitFor();
+});
+
+async function typeAdjustment() {
+  await card('هالة').getByLabel('التعديل').click();
+  await page.keyboard.type('-5');
+}

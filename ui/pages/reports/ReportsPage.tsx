@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { today } from '../../../common/day.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -41,8 +40,7 @@ export default function ReportsPage() {
     teachers: <TeachersTab rows={reports?.teachers ?? []} />,
     groups: <GroupsTab rows={reports?.groups ?? []} />,
     sales: <ProductSalesTab />,
-    // On a new month, a tab that was left open begins anew, with the month that is now to be paid.
-    commissions: <CommissionsTab key={today().slice(0, 7)} />,
+    commissions: <CommissionsTab />,
   };
   return (
     <>
