@@ -125,13 +125,16 @@ export function parseBulkMcq(sheet: string) {
 
 /** Leaves out "Options:". What "Explanation:" says about each option isn't one itself. */
 function readParagraphs(sheet: string) {
-  let heading = '';
+  let above: Line | undefined;
+  let isExplanation = false;
   return withoutUnseen(sheet)
     .split(/\n\s*\n/)
     .map(text =>
       readParagraph(text).flatMap((line): Line | [] => {
-        if (!line.option) heading = line.text;
-        else if (EXPLANATION.test(heading)) return { text: line.text, remark: {} };
+        // Below text, "Reason:" is the end of a question.
+        if (!line.option) isExplanation = !!above && !isPlain(above) && EXPLANATION.test(line.text);
+        above = line;
+        if (line.option && isExplanation) return { text: line.text, remark: {} };
         return OPTIONS.test(line.text) ? [] : line;
       }),
     );
