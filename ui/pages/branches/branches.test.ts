@@ -96,6 +96,7 @@ test('groups and students go to another branch by their forms, and a copy stays 
   await page.goto(`${host.pageUrl}#/groups?edit=${group.id}`);
   await pick('الفرع', 'بنها');
   await button('حفظ').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' }); // the page behind it has no headings until then
   await page.getByRole('heading', { name: `${group.name} ·` }).waitFor({ state: 'detached' });
   const stored = await query(
     `select full_name as name, branch_id from students union all select name, branch_id from groups`,
