@@ -15,7 +15,7 @@ import {
   SearchSelect,
   Select,
 } from '../../shell/kit/index.ts';
-import type { ListedExam } from './exam.ts';
+import { hasClosed, type ListedExam } from './exam.ts';
 
 const EXAM_TYPES = ['monthly', 'review', 'quiz', 'final'] as const;
 
@@ -40,12 +40,16 @@ export const toExamInput = <V extends ExamValues>(values: V) => ({
   closeAt: new Date(values.closeAt).toISOString(),
 });
 
-export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues) => ({
+export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues, exam?: ListedExam) => ({
   title: !title.trim() && !titleAr.trim() && ('exams.validation.title_required' as const),
   openAt: !openAt && ('exams.validation.dates_required' as const),
   closeAt:
-    closeAt <= openAt &&
-    (closeAt ? ('exams.validation.close_after_open' as const) : ('exams.validation.dates_required' as const)),
+    (!closeAt && ('exams.validation.dates_required' as const)) ||
+    (closeAt <= openAt && ('exams.validation.close_after_open' as const)) ||
+    (exam?.status === 'published' &&
+      closeAt !== toLocalMinute(exam.closeAt) &&
+      hasClosed({ closeAt: new Date(closeAt) }) &&
+      ('exams.validation.closing_passed' as const)),
 });
 
 interface ExamFieldsProps {
@@ -64,6 +68,7 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
     [subjectId],
     { silent: true },
   );
+  const isPublished = exam?.status === 'published';
   const ownGroupId = subjectId === (exam?.subjectId ?? '') ? exam?.groupId : null;
 
   return (
@@ -117,13 +122,17 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
       </FieldRow>
       <FieldRow>
         <Field label={t('exams.form.open_at')}>
-          <DateTimeInput {...bind('openAt')} defaultTime="09:00" />
+          <DateTimeInput
+            {...bind('openAt')}
+            suggested={isPublished ? undefined : '09:00'}
+            defaultTime="09:00"
+          />
         </Field>
         <Field label={t('exams.form.close_at')}>
           <DateTimeInput
             {...bind('closeAt')}
             start={values.openAt}
-            isExtended={exam?.status === 'published'}
+            isExtended={isPublished}
             defaultTime="21:00"
           />
         </Field>

@@ -61,7 +61,7 @@ export function useExamSettings(exam: OpenExam, { isShown, show, after }: ExamSe
   const form = useForm({
     initial: useMemo(() => toValues(exam), [exam]),
     follows: true,
-    rules: examRules,
+    rules: values => examRules(values, exam),
     record: ({ freeNavigation, ...values }) => ({
       ...toExamInput(values),
       description: values.description.trim(),

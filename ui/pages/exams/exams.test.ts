@@ -258,6 +258,25 @@ test('an exam can end in the morning, and once it is published, it is extended',
   expect(await retype('9:30')).toBe('21:30');
 });
 
+test('a published exam keeps to the morning it was stored with, and can’t be closed hours ago', async () => {
+  const exam = await newExam({ openAt: new Date('2026-03-01T09:00').toISOString() });
+  await api.exams.addQuestion(exam.id, { questionType: 'essay', questionText: 'Why?' });
+  await api.exams.publish(exam.id);
+  await open(`/exams/${exam.id}`);
+  const opens = page.getByLabel('الساعة').first();
+  await opens.fill('8:30');
+  await opens.press('Tab');
+  expect(await opens.inputValue()).toBe('08:30');
+
+  const closes = page.getByLabel('ميعاد القفل');
+  await closes.fill('2/3/2026');
+  await button('حفظ').click();
+  await page.getByText('ميعاد قفل الامتحان عدّى').waitFor();
+  await closes.fill('2/3/2098');
+  await button('حفظ').click();
+  await expect.poll(async () => (await api.exams.get(exam.id))?.closeAt.getFullYear()).toBe(2098);
+});
+
 test('an essay is graded within its marks, exported with what came since, and cleared for a retake', async () => {
   await ground.database.query(`update tenants set vertical = 'academic'`);
   const exam = await newExam();

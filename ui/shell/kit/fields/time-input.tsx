@@ -97,7 +97,7 @@ export function TimeInput({
   );
 }
 
-interface DateTimeInputProps {
+interface DateTimeInputProps extends Pick<TimeInputProps, 'suggested' | 'isExtended'> {
   ref?: Ref<HTMLInputElement>;
   /** In the application's time zone as YYYY-MM-DDTHH:mm, or the empty text. */
   value: string;
@@ -106,7 +106,6 @@ interface DateTimeInputProps {
   defaultTime?: string;
   /** If this is the end of something: when it begins. */
   start?: string;
-  isExtended?: boolean;
   disabled?: boolean;
   'aria-invalid'?: true;
 }
@@ -118,6 +117,7 @@ export function DateTimeInput({
   defaultTime = '00:00',
   start = '',
   isExtended,
+  suggested,
   disabled,
   ...rest
 }: DateTimeInputProps) {
@@ -148,7 +148,7 @@ export function DateTimeInput({
         value={time}
         start={day === startDay ? startTime : undefined}
         isExtended={isExtended}
-        suggested={start ? undefined : defaultTime}
+        suggested={suggested}
         onChange={newTime => change(day, newTime)}
         disabled={disabled}
       />
