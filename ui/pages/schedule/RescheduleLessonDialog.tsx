@@ -56,6 +56,11 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
     },
   });
 
+  const { newStartTime, newEndTime } = form.values;
+  const usualEnd = (start: string) =>
+    endAlong(originalStartTime, originalEndTime, start || originalStartTime);
+  const isEndTyped = newEndTime !== usualEnd(newStartTime);
+
   return (
     <NoticeDialog
       change="reschedule"
@@ -75,16 +80,16 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
         <Field label={t('schedule.reschedule.new_start')} required>
           <TimeInput
             {...form.bind('newStartTime')}
-            onOtherHalf={newStartTime =>
-              form.set({
-                newStartTime,
-                newEndTime: endAlong(form.values.newStartTime, form.values.newEndTime),
-              })
+            onChange={start =>
+              form.set({ newStartTime: start, newEndTime: isEndTyped ? newEndTime : usualEnd(start) })
+            }
+            onOtherHalf={start =>
+              form.set({ newStartTime: start, newEndTime: endAlong(newStartTime, newEndTime, start) })
             }
           />
         </Field>
         <Field label={t('schedule.reschedule.new_end')}>
-          <TimeInput {...form.bind('newEndTime')} start={form.values.newStartTime} />
+          <TimeInput {...form.bind('newEndTime')} start={newStartTime} />
         </Field>
       </div>
       {isIsoDate(form.values.newDate) && form.values.newDate < today() && (

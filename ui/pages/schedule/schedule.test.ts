@@ -419,6 +419,20 @@ test('no lesson shows before its changes are known, and both come back with the 
   expect(await page.locator('.lesson-event').count()).toBe(2);
 });
 
+test('a lesson that is moved to another hour keeps its length, until its end is typed', async () => {
+  await make.group(); // 16:00–17:30
+  await open('/schedule');
+  await lessonsOn('2026-03-10').click();
+  await press('تأجيل');
+  const [starts, ends] = [dialog.getByLabel('البداية الجديدة'), dialog.getByLabel('النهاية الجديدة')];
+  await starts.fill('6');
+  expect(await ends.inputValue()).toBe('19:30');
+  await ends.fill('8');
+  await starts.fill('6:30');
+  await starts.press('Tab');
+  expect([await starts.inputValue(), await ends.inputValue()]).toEqual(['18:30', '20:00']);
+});
+
 test('a lesson moved to another week shows there, and takes a link of its own there', async () => {
   await make.group({ deliveryMode: 'online' });
   await open('/schedule');

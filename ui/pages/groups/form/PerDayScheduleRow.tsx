@@ -33,7 +33,9 @@ export function PerDayScheduleRow({
       <span className="w-20 font-medium">{name}</span>
       <TimeInput
         {...bind('startTime')}
-        onOtherHalf={startTime => onChange({ startTime, endTime: endAlong(entry.startTime, entry.endTime) })}
+        onOtherHalf={startTime =>
+          onChange({ startTime, endTime: endAlong(entry.startTime, entry.endTime, startTime) })
+        }
         className="w-30"
         aria-label={t('groups.form.day_start_aria', { day: name })}
       />

@@ -96,11 +96,13 @@ test.each([
 );
 
 test.each([
-  ['20:00', '22:00', '10:00'],
-  ['20:00', '12:00', '12:00'], // typed as 8 and 12
-  ['20:00', '', ''],
-])('where %s goes to the other half of the day, an end at %s is then at "%s"', (start, end, then) =>
-  expect(endAlong(start, end)).toBe(then),
+  ['20:00', '22:00', '08:00', '10:00'],
+  ['20:00', '12:00', '08:00', '12:00'], // typed as 8 and 12
+  ['20:00', '', '08:00', ''],
+  ['16:00', '18:00', '17:30', '19:30'],
+])(
+  'where the start goes from %s, with an end at "%s", to %s, the end is "%s"',
+  (start, end, newStart, then) => expect(endAlong(start, end, newStart)).toBe(then),
 );
 
 test('a time that is typed as it is shown stays, and no lesson is moved by half a day unless it says so', () => {

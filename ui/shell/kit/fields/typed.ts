@@ -114,10 +114,11 @@ export const otherHalf = (time: string) =>
   minutesToTime((timeToMinutes(time) + DAY_MINUTES / 2) % DAY_MINUTES);
 
 /**
- * The new end when the start changes to the other half of the day. An end after the start changes too: 20:00–22:00
- * becomes 08:00–10:00. An end before it was right already: 20:00–12:00 becomes 08:00–12:00.
+ * The new end when the start changes: 20:00–22:00 becomes 08:00–10:00. An end before the start was right already:
+ * 20:00–12:00 becomes 08:00–12:00.
  */
-export const endAlong = (start: string, end: string) => (end > start ? otherHalf(end) : end);
+export const endAlong = (start: string, end: string, newStart: string) =>
+  end > start ? minutesToTime(timeToMinutes(newStart) + timeToMinutes(end) - timeToMinutes(start)) : end;
 
 /** Nobody teaches then: 04:00 was probably meant as 16:00. */
 export const isAtNight = (time: string) => time >= '01:00' && time < '07:00';
