@@ -51,6 +51,16 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await dialog.getByText('آخر رسالة وصلتهم كانت بالإلغاء').waitFor();
 });
 
+test.each([1366, 911])('in a window of %i pixels, the days stay in view over the evening', async width => {
+  await page.setViewportSize({ width, height: 500 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await open('/schedule');
+  await page.locator('.fc-timegrid-slot-label[data-time="22:30:00"]').scrollIntoViewIfNeeded();
+  const days = await page.locator('th[data-date="2026-03-10"]').boundingBox();
+  const main = await page.getByRole('main').boundingBox();
+  expect(days?.y).toBeGreaterThanOrEqual(Number(main?.y));
+});
+
 test('a month stays where it was scrolled to when a lesson changes', async () => {
   const { id: groupId } = await make.group({ name: 'فيزياء' });
   await page.setViewportSize({ width: 1400, height: 500 });
