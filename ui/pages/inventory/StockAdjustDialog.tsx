@@ -50,7 +50,10 @@ export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdju
         {t('inventory.stock_dialog.current_label', { n: stored.data?.currentStock ?? '…' })}
       </p>
       {type === 'adjustment' && (
-        <Field label={t('inventory.stock_dialog.direction')}>
+        <Field
+          label={t('inventory.stock_dialog.direction')}
+          hint={form.values.direction === 'out' && t('inventory.stock_dialog.direction_out_hint')}
+        >
           <Select {...form.bind('direction')} options={directions} />
         </Field>
       )}
