@@ -85,6 +85,8 @@ export const attemptsAtExam = (db: Database, ctx: Caller, examId: string) =>
       id: examAttempts.id,
       studentId: examAttempts.studentId,
       studentName: students.fullName,
+      phone: students.phone,
+      parentPhone: students.parentPhone,
       status: examAttempts.status,
     })
     .from(examAttempts)

@@ -8,6 +8,7 @@ import { useDrafts } from '../../shell/data/drafts.tsx';
 import { useOperation } from '../../shell/data/operations.ts';
 import { sheetOf } from '../../shell/display/csv-text.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
+import { namesApart } from '../../shell/display/tell-apart.ts';
 import {
   Button,
   Card,
@@ -25,7 +26,13 @@ import { AttemptReviewDialog } from './AttemptReviewDialog.tsx';
 import { AttemptGrade, AttemptStatusBadge, isFullyMarked, Score, tierOf } from './badges.tsx';
 import { isOver, mean, type OpenExam, round1 } from './exam.ts';
 
-type Attempt = Awaited<ReturnType<typeof api.exams.listAttempts>>[number];
+/** Two children can have one name, and a retake deletes a paper. */
+async function loadAttempts(examId: string) {
+  const attempts = await api.exams.listAttempts(examId);
+  return namesApart(attempts.map(attempt => ({ ...attempt, name: attempt.studentName ?? '' })));
+}
+
+type Attempt = Awaited<ReturnType<typeof loadAttempts>>[number];
 
 export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => Promise<void> }) {
   const { t } = useLanguage();
@@ -34,7 +41,7 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
   const drafts = useDrafts();
   const attempts = useOperation(async () => {
     await drafts.send(exam.id); // a question that was just changed marks the papers anew
-    return api.exams.listAttempts(exam.id);
+    return loadAttempts(exam.id);
   }, [exam.id, drafts]);
   const [reviewedId, review] = useState<string>();
   const reviewed = useOperation(
@@ -76,7 +83,7 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
             headOf={column => column !== 'actions' && t(`exams.results.col.${column}`)}
             rows={attempts.data}
             cellsOf={attempt => ({
-              student: attempt.studentName,
+              student: attempt.name,
               started: formatInstant(attempt.startedAt, 'yyyy-MM-dd HH:mm'),
               submitted: attempt.submittedAt && formatInstant(attempt.submittedAt, 'yyyy-MM-dd HH:mm'),
               score: <Score {...attempt} />,
@@ -129,11 +136,11 @@ function useReset(exam: OpenExam, after: () => unknown) {
   const isLost = useRef(false);
   return useDelete({
     remove: ({ id, status, score }: Attempt) => api.exams.resetAttempt(id, { status, score }),
-    async question({ studentName }) {
+    async question({ name }) {
       const stored = await api.exams.get(exam.id); // a colleague may have extended or closed it
       isLost.current = isOver(stored ?? exam);
       return {
-        title: t('exams.results.reset_title', { name: studentName ?? t('exams.results.unknown_student') }),
+        title: t('exams.results.reset_title', { name: name || t('exams.results.unknown_student') }),
         body: t(`exams.results.reset_${isLost.current ? 'lost' : 'body'}`),
         confirmText: t(isLost.current ? 'common.delete' : 'exams.results.reset'),
       };
@@ -183,7 +190,7 @@ function ResultsExport({ exam, onLoaded }: ResultsExportProps) {
   const { ladder } = useGradeLadder();
 
   async function sheet() {
-    const attempts = await api.exams.listAttempts(exam.id);
+    const attempts = await loadAttempts(exam.id);
     onLoaded(attempts);
     const gradeOf = (attempt: Attempt) => {
       const tier = tierOf(attempt, ladder);
@@ -194,7 +201,7 @@ function ResultsExport({ exam, onLoaded }: ResultsExportProps) {
         .filter(Boolean)
         .join(' · ');
     return sheetOf(attempts, [
-      [t('exams.results.col.student'), ({ studentName }) => studentName],
+      [t('exams.results.col.student'), ({ name }) => name],
       [t('exams.results.col.score'), ({ score }) => score],
       isAcademic && [t('exams.results.col.grade'), gradeOf],
       [t('exams.questions.total_marks'), ({ totalMarks }) => totalMarks],

@@ -324,3 +324,16 @@ test('an essay is graded within its marks, exported with what came since, and cl
   await page.getByRole('alertdialog').getByRole('button', { name: 'إعادة' }).click();
   await row('منى علي').waitFor({ state: 'detached' });
 });
+
+test('of two children with one name, the question before a retake says whose paper it deletes', async () => {
+  const exam = await newExam();
+  for (const parentPhone of ['01012345678', '01112345678']) {
+    const { id: studentId } = await make.student({ fullName: 'أحمد محمد', parentPhone });
+    const paper = { examId: exam.id, studentId, sessionToken: parentPhone, totalMarks: 5 };
+    await make.row(schema.examAttempts, paper);
+  }
+  await open(`/exams/${exam.id}`);
+  await tab('النتايج').click();
+  await row('01112345678').getByRole('button', { name: 'إعادة' }).click();
+  await page.getByRole('alertdialog', { name: '01112345678' }).waitFor();
+});
