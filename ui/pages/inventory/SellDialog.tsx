@@ -65,6 +65,7 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
   const product = products.data?.find(({ id }) => id === productId);
   const listPrice = unitPrice ?? Number(product?.price ?? 0);
   const percent = unitPrice === null ? (tier?.discountProductsPercent ?? 0) : 0;
+  // The host calculates the total too, and refuses the sale if the buyer was told another one.
   const offer = priceSale(listPrice, qty ?? 0, percent);
 
   /** The host doesn't know the screen's language, so its answer has the English name. */
@@ -92,6 +93,7 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
       title={t('inventory.sell.title_to_student', { name: studentName })}
       submitLabel={t('inventory.sell.save')}
       cancelLabel={t('inventory.form.cancel')}
+      total={{ label: t('inventory.sell.total'), amount: offer.total }}
     >
       {!!tier?.discountProductsPercent && <DiscountBanner tier={tier} />}
       <Field label={t('inventory.sell.product')}>
@@ -117,7 +119,20 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
           />
         </Field>
       </FieldRow>
-      <Preview offer={offer} subtotal={listPrice * (qty ?? 0)} percent={percent} />
+      {Number(offer.discountEgp) > 0 && (
+        <dl className="well num grid gap-1 *:flex *:justify-between">
+          <div className="muted">
+            <dt>{t('inventory.sell.subtotal')}</dt>
+            <dd className="line-through">{(listPrice * (qty ?? 0)).toFixed(2)}</dd>
+          </div>
+          <div className="text-success-ink">
+            <dt>{t('inventory.sell.tier_discount_label', { n: percent })}</dt>
+            <dd>
+              <Ltr>− {offer.discountEgp}</Ltr>
+            </dd>
+          </div>
+        </dl>
+      )}
       <Field label={t('inventory.sell.notes')}>
         <Textarea {...form.bind('notes')} rows={2} placeholder={t('inventory.sell.notes_placeholder')} />
       </Field>
@@ -144,38 +159,5 @@ function DiscountBanner({ tier }: { tier: MembershipTier }) {
         </p>
       </div>
     </div>
-  );
-}
-
-interface PreviewProps {
-  offer: ReturnType<typeof priceSale>;
-  subtotal: number;
-  percent: number;
-}
-
-/** The host calculates the total too, and refuses the sale if the buyer was told another one. */
-function Preview({ offer: { total, discountEgp }, subtotal, percent }: PreviewProps) {
-  const { t } = useLanguage();
-  return (
-    <dl className="well num grid gap-1 *:flex *:justify-between">
-      {Number(discountEgp) > 0 && (
-        <>
-          <div className="muted">
-            <dt>{t('inventory.sell.subtotal')}</dt>
-            <dd className="line-through">{subtotal.toFixed(2)}</dd>
-          </div>
-          <div className="text-success-ink">
-            <dt>{t('inventory.sell.tier_discount_label', { n: percent })}</dt>
-            <dd>
-              <Ltr>− {discountEgp}</Ltr>
-            </dd>
-          </div>
-        </>
-      )}
-      <div className="text-lg font-semibold">
-        <dt>{t('inventory.sell.total')}</dt>
-        <dd>{total}</dd>
-      </div>
-    </dl>
   );
 }

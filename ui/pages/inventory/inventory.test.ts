@@ -74,6 +74,7 @@ test('a member is charged what the preview promised, and a void gives the stock 
   await dialog.getByLabel('الكمية').fill('3');
   const shown = () => dialog.locator('dd').allInnerTexts();
   await expect.poll(shown).toEqual(['136.50', '− 15.00', '121.50']);
+  await dialog.locator('.dialog-foot').getByText('121.50').waitFor(); // in view in the lowest window
   await api.inventory.updateProduct(product.id, { price: 50 });
   await button('تسجيل البيع').click();
   await page.getByText('السعر اتغيّر: الإجمالي بقى 135.00').waitFor();

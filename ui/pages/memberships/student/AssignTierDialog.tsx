@@ -85,6 +85,11 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
       description={t('memberships.assign.dialog_description')}
       submitLabel={t(`memberships.assign.cta_${isSale(values) ? 'sell' : held ? 'change' : 'assign'}`)}
       submitDisabled={!values.tierId || isHeld}
+      total={
+        isSale(values)
+          ? { label: t('memberships.assign.amount_egp'), amount: values.amount ?? '—' }
+          : undefined
+      }
     >
       <TierField
         tiers={tiers}

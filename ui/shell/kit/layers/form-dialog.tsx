@@ -27,6 +27,8 @@ interface FormDialogProps {
   dangerous?: boolean;
   /** More buttons, between "Cancel" and "Save". */
   actions?: ReactNode;
+  /** What the buyer pays. It stands beside the buttons, since a low window hides most of the fields. */
+  total?: { label: string; amount: ReactNode };
   submitOnEnter?: boolean;
   allowEscapeClose?: boolean;
   /** Gets the focus after closing, instead of the button that opened the dialog. */
@@ -48,6 +50,7 @@ export function FormDialog({
   submitDisabled,
   dangerous,
   actions,
+  total,
   submitOnEnter = true,
   allowEscapeClose,
   leadsTo,
@@ -76,6 +79,12 @@ export function FormDialog({
           </div>
         )}
         <DialogFooter>
+          {total && (
+            <dl className="me-auto flex items-baseline self-center gap-3 text-lg font-semibold">
+              <dt>{total.label}</dt>
+              <dd className="num">{total.amount}</dd>
+            </dl>
+          )}
           <Button disabled={form.busy} onClick={() => form.close?.()}>
             {cancelLabel ?? t('common.cancel')}
           </Button>
