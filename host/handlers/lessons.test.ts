@@ -67,6 +67,25 @@ test('a family whose address was made up counts as not told', async () => {
   expect(await lessons.listMisled(lesson)).toMatchObject({ misled: [{ studentId, told: 'nothing' }] });
 });
 
+test('a landline, and what was typed to fill the field, count as no address, and the list has whom to call', async () => {
+  const lesson = await aComingLesson();
+  const enrol = async (values: Parameters<typeof make.student>[0]) =>
+    make.enrolment({ groupId: lesson.groupId, studentId: (await make.student(values)).id });
+  const filler = { email: 'none@family.test', parentPhone: '01000000000' };
+  const others = Array.from({ length: 20 }, () => make.student(filler));
+  await enrol({ fullName: '1', ...filler, phone: '01001234567' });
+  await enrol({ fullName: '2', email: null, parentPhone: '02 27921234' });
+  await enrol({ fullName: '3', email: null, parentPhone: '+201221234567' });
+  await Promise.all(others);
+
+  expect(await lessons.findReach({ ...lesson, event: 'lesson_cancelled' })).toMatchObject({ reached: 1 });
+  await lessons.cancel(lesson);
+  expect((await lessons.listMisled(lesson)).misled.map(({ phone }) => phone)).toEqual([
+    '01001234567',
+    '02 27921234',
+  ]);
+});
+
 test('a host that is ended in the middle of a round tells all families first', async () => {
   const lesson = await aLesson();
   for (let families = 0; families < 8; families++) await make.enrolment({ groupId: lesson.groupId });

@@ -41,12 +41,12 @@ export interface Misled {
 /** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
   const { group, actual, families, mayHaveBeenCalled } = await loadExpectations(db, lesson);
-  const misled = families.flatMap(({ studentId, name, phone, ownPhone, toldBy, expected }): Misled[] => {
+  const misled = families.flatMap(({ studentId, name, phoneToCall, toldBy, expected }): Misled[] => {
     const isOver = ![expected, actual].some(slot => slot && slot.date >= today());
     const isRight = expected?.date === actual?.date && expected?.time === actual?.time;
     if (isOver || (isRight && (toldBy || !mayHaveBeenCalled))) return [];
     const told = toldBy ? (expected ?? 'cancelled') : isRight ? 'perhaps' : 'nothing';
-    return [{ studentId, name, phone: phone || ownPhone, told }];
+    return [{ studentId, name, phone: phoneToCall, told }];
   });
   return { groupName: group.name, takesPlace: actual ?? null, misled };
 }

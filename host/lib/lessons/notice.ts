@@ -24,7 +24,7 @@ export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boo
     loadExpectations(db, slot),
     loadCenterName(db, slot.tenantId),
   ]);
-  const recipients = families.map(({ toldBy, expected, ownPhone, ...recipient }) =>
+  const recipients = families.map(({ toldBy, expected, phoneToCall, ...recipient }) =>
     toldBy && expected
       ? { ...recipient, told: { toldDate: expected.date, toldTime: expected.time } }
       : recipient,

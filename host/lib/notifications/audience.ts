@@ -1,31 +1,50 @@
-import { and, eq } from 'drizzle-orm';
+import { and, count, eq, gt, inArray, sql } from 'drizzle-orm';
+import type { PgColumn } from 'drizzle-orm/pg-core';
 import { isPlaceholderEmail } from '../../../common/email.ts';
+import { parsePhone } from '../../../common/phone.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { seatedIn } from '../enrolment/seats.ts';
 import { MAKER_NAME } from '../mail/brand.ts';
+import { LARGEST_FAMILY } from '../students/same-child.ts';
 
 const { students, subscriptions, tenants } = schema;
 
+/** `email` and `phone` are null if no message reaches the family there. `phoneToCall` can be a landline. */
 export async function loadEnrolledRecipients(db: Database, tenantId: string, groupId: string) {
+  /** Null if more students have it than a family has children: it was typed to fill the field. */
+  function real(typed: PgColumn, compared = sql`${typed}`) {
+    const madeUp = db
+      .select({ compared })
+      .from(students)
+      .where(eq(students.tenantId, tenantId))
+      .groupBy(compared)
+      .having(gt(count(), LARGEST_FAMILY));
+    return sql<string | null>`case when ${inArray(compared, madeUp)} then null else ${typed} end`;
+  }
+  const { parentPhone, parentPhoneNormalized } = students;
   const enrolled = await db
     .select({
       studentId: students.id,
       name: students.fullName,
-      email: students.email,
-      phone: students.parentPhone,
+      email: real(students.email),
+      phone: real(parentPhone, sql`coalesce(${parentPhoneNormalized}, ${parentPhone})`),
       ownPhone: students.phone,
     })
     .from(subscriptions)
     .innerJoin(students, and(eq(students.id, subscriptions.studentId), eq(students.tenantId, tenantId)))
     .where(seatedIn({ user: { tenantId } }, groupId))
     .orderBy(students.fullName, students.id);
-  return enrolled.map(family => ({
+  return enrolled.map(({ ownPhone, ...family }) => ({
     ...family,
     email: isPlaceholderEmail(family.email) ? null : family.email,
-    phone: family.phone || null,
+    phone: isLandline(family.phone) ? null : family.phone || null,
+    phoneToCall: family.phone || ownPhone,
     locale: 'ar' as const,
   }));
 }
+
+/** WhatsApp takes messages to landlines too, and nobody gets them. */
+const isLandline = (phone: string | null) => parsePhone(phone)?.getType() === 'FIXED_LINE';
 
 export async function loadCenterName(db: Database, tenantId: string) {
   const [tenant] = await db.select({ name: tenants.name }).from(tenants).where(eq(tenants.id, tenantId));

@@ -15,7 +15,7 @@ import { compareNames, firstNames, type Likeness } from './names.ts';
 const { students, subscriptions } = schema;
 const ENDING = 8;
 /** A phone that more children have than this was made up to fill the field, and doesn't make them a family. */
-const LARGEST_FAMILY = 20;
+export const LARGEST_FAMILY = 20;
 
 export type Identity = Pick<Student, 'fullName'> &
   Partial<Pick<Student, 'phone' | 'parentPhone' | 'grade' | 'gender'>> & {
