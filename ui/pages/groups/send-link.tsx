@@ -6,6 +6,7 @@ import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
+import { whileSending } from '../../shell/data/untold.tsx';
 import { isolated, listNames } from '../../shell/display/format.ts';
 import { formatDate, formatDateTime } from '../../shell/display/instants.ts';
 import { Ltr, useConfirm } from '../../shell/kit/index.ts';
@@ -56,7 +57,7 @@ export function useSendLink() {
   async function send(id: string, lesson: Lesson): Promise<Delivery | false> {
     const progress = toast.loading(t('groups.toast.send_link_sending'));
     try {
-      return await api.groups.sendMeetingLinkNow(id, lesson);
+      return await whileSending(api.groups.sendMeetingLinkNow(id, lesson));
     } catch (failure) {
       const { code, details } = failure as CallFailure;
       if (code !== 'ALREADY_SENT') throw failure;

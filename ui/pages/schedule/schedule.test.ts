@@ -102,6 +102,16 @@ test('a cancelled lesson shows so while families are still being told, and only 
   ground.mail.refuse('mona@family.test');
   ground.whatsApp.answer(() => gateway.promise);
   await open('/schedule');
+  const locks = await page.evaluateHandle(() => {
+    const requests: Promise<WakeLockSentinel>[] = [];
+    const request = navigator.wakeLock.request.bind(navigator.wakeLock);
+    navigator.wakeLock.request = async kind => {
+      requests.push(request(kind));
+      return requests[0] as Promise<WakeLockSentinel>;
+    };
+    return requests;
+  });
+  const staysAwake = () => locks.evaluate(async ([lock]) => (await lock)?.released === false);
   await page.locator('.fc-next-button').click();
   await lessonsOn('2026-03-17').click();
   await press('إلغاء الحصة');
@@ -114,10 +124,12 @@ test('a cancelled lesson shows so while families are still being told, and only 
   await page.getByText(/^بنبلّغ الأهالي/).waitFor();
   const unreached = 'لسه ما وصلتهمش رسالة';
   expect(await page.getByText(unreached).count()).toBe(0);
+  expect(await staysAwake()).toBe(true);
 
   gateway.resolve({ status: 500 });
   await page.getByText('تم الإرسال لـ 1 من 2 طالب').waitFor();
   await page.getByText(/^بنبلّغ الأهالي/).waitFor({ state: 'detached' });
+  await expect.poll(staysAwake).toBe(false);
   await page.keyboard.press('Escape');
   for (const place of [toCall, dialog]) {
     if (place === dialog) await lessonsOn('2026-03-17').click();

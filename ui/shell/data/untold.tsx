@@ -16,12 +16,20 @@ export async function whileSending<T>(sent: Promise<T>, text?: string) {
   if (text)
     toast(text, { id: TOAST, icon: <LoaderCircle className="spin" />, duration: Number.POSITIVE_INFINITY });
   rounds.add(sent);
+  stayAwake();
   try {
     return await sent;
   } finally {
     rounds.delete(sent);
     if (!rounds.size) toast.dismiss(TOAST);
   }
+}
+
+/** Behind a limit per minute, a round takes long enough for the computer to fall asleep, and the rest heard too late. */
+async function stayAwake() {
+  const lock = await navigator.wakeLock.request('screen').catch(() => undefined); // refused if the battery is low
+  await allSent();
+  await lock?.release();
 }
 
 export const isSending = () => rounds.size > 0;
