@@ -6,7 +6,7 @@ import { useAction } from '../../../shell/data/operations.ts';
 import { Button, Field, FieldRow, Input, LinkInput, NumberInput, Select } from '../../../shell/kit/index.ts';
 import { minutesUntilNextLesson, REMINDER_MARGIN_MINUTES, USUAL_LEAD_MINUTES, withLink } from './meeting.ts';
 import type { GroupValues } from './values.ts';
-import { groupTimes } from './week.ts';
+import { onlineDays } from './week.ts';
 
 export interface MeetingFieldsProps {
   form: FormState<GroupValues>;
@@ -92,7 +92,7 @@ export function MeetingFields({ form, getsMeeting }: MeetingFieldsProps) {
 /** Says whether the link comes in time for the next lesson's reminder. */
 function CutoffHint({ values }: { values: GroupValues }) {
   const { t } = useLanguage();
-  const minutes = minutesUntilNextLesson(values.days, groupTimes(values).startTime);
+  const minutes = minutesUntilNextLesson(onlineDays(values));
   if (minutes === undefined) return null;
   const lead = values.leadTimeOverrideMinutes ?? USUAL_LEAD_MINUTES;
   const cutoff = lead + REMINDER_MARGIN_MINUTES;

@@ -8,7 +8,7 @@ import { detectScheduleConflicts, type Scheduled, validateBasics } from './check
 import { minutesUntilNextLesson, withLink } from './meeting.ts';
 import { tellUpdated } from './outcome.ts';
 import { type GroupValues, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
-import { editDay, toggleDay } from './week.ts';
+import { editDay, onlineDays, toggleDay } from './week.ts';
 
 const meets = (days: Weekday[], start_time: string, end_time: string, location = 'Room 1') => ({
   scheduleJson: { days, start_time, end_time, location },
@@ -229,10 +229,16 @@ test('the passcode of the meeting before is not kept for another one', () => {
   expect(withLink(first, 'https://zoom.us/j/222', first).meetingPassword).toBe('old');
 });
 
-test.each([
-  ['11:20', 80],
-  ['10:00', 7 * 24 * 60],
-  ['', undefined],
-])('at ten on a Sunday, its lesson of "%s" is %s minutes away', (start, minutes) => {
-  expect(minutesUntilNextLesson(['Sunday'], start, new Date(2026, 0, 4, 10))).toBe(minutes);
+test.each<[string, Partial<GroupValues>, number | undefined]>([
+  ['an online group', { deliveryMode: 'online' }, 60],
+  ['one that has begun', { deliveryMode: 'online', days: ['Sunday'], startTime: '09:00' }, 7 * 24 * 60],
+  ['one without a time', { deliveryMode: 'online', startTime: '' }, undefined],
+  [
+    'a hybrid group, whose Sunday is in person',
+    editDay(opened({ deliveryMode: 'hybrid' }), 'Tuesday', { mode: 'online', startTime: '18:00' }),
+    57 * 60,
+  ],
+])('at nine on a Sunday, the next online lesson is minutes away: %s', (_, week, minutes) => {
+  const lessons = onlineDays({ ...opened(), ...week });
+  expect(minutesUntilNextLesson(lessons, new Date(2026, 0, 4, 9))).toBe(minutes);
 });

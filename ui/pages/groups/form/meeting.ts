@@ -32,12 +32,13 @@ export function withLink(
   };
 }
 
-/** In the application's time zone. Undefined without a day or a time. */
-export function minutesUntilNextLesson(days: Weekday[], startTime: string, from = now()) {
-  const startOn = (offset: number) =>
-    new Date(from.getFullYear(), from.getMonth(), from.getDate() + offset, 0, timeToMinutes(startTime));
-  const next = Array.from({ length: 8 }, (_, offset) => startOn(offset)).find(
-    start => start > from && days.some(day => day === WEEKDAYS[start.getDay()]),
-  );
-  return next && Math.round((next.getTime() - from.getTime()) / 60_000);
+/** In the application's time zone. Undefined without a lesson that has a time. */
+export function minutesUntilNextLesson(lessons: { day: Weekday; startTime: string }[], from = now()) {
+  const starts = Array.from({ length: 8 }, (_, offset) => {
+    const date = new Date(from.getFullYear(), from.getMonth(), from.getDate() + offset);
+    const lesson = lessons.find(({ day }) => day === WEEKDAYS[date.getDay()]);
+    return date.setHours(0, timeToMinutes(lesson?.startTime ?? ''));
+  });
+  const next = starts.find(start => start > +from);
+  return next && Math.round((next - +from) / 60_000);
 }

@@ -29,6 +29,12 @@ export const entryOf = (week: Week, day: Weekday): DayEntry =>
     location: '',
   };
 
+/** With their own hours and links. */
+export const onlineDays = (week: Week) =>
+  week.days
+    .map(day => ({ day, ...entryOf(week, day) }))
+    .filter(({ mode }) => week.deliveryMode === 'online' || mode === 'online');
+
 /** The earliest start and the latest end of all days. */
 export function groupTimes(week: Week) {
   const inOrder = (time: 'startTime' | 'endTime') =>
