@@ -36,7 +36,7 @@ import { GroupFilters, useGroupFilters } from './GroupFilters.tsx';
 import { GroupGrid } from './GroupGrid.tsx';
 import { GroupTable } from './GroupTable.tsx';
 import { namesOf } from './searchable.ts';
-import { useSendLink } from './send-link.tsx';
+import { hasLink, useSendLink } from './send-link.tsx';
 import { subjectsApart } from './subjects-apart.ts';
 import { useGroupDeletion } from './useGroupDeletion.ts';
 
@@ -106,7 +106,7 @@ export default function GroupsPage() {
       <MenuItem icon={Pencil} onSelect={() => setDialog({ kind: 'form', source: group })}>
         {t('common.edit')}
       </MenuItem>
-      {group.deliveryMode !== 'offline' && group.meetingUrl && (
+      {hasLink(group) && (
         <MenuItem icon={Send} disabled={sendLink.busyWith(group)} onSelect={() => sendLink(group)}>
           {t('groups.card.send_link_now')}
         </MenuItem>

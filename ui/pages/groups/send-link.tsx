@@ -1,5 +1,5 @@
 import { toast } from 'sonner';
-import { weekdayKey, weekdayOf } from '../../../common/schedule.ts';
+import { weekdayKey, weekdayOf, weeklyLessons } from '../../../common/schedule.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
@@ -21,6 +21,10 @@ interface AlreadySent {
 }
 
 type Lesson = NonNullable<Parameters<typeof api.groups.sendMeetingLinkNow>[1]>;
+
+/** The group's own, or that of a weekday. */
+export const hasLink = (group: GroupWithRelations) =>
+  group.deliveryMode !== 'offline' && [group, ...weeklyLessons(group)].some(({ meetingUrl }) => meetingUrl);
 
 /** Sends the next lesson's link now, without waiting for the scheduled reminder. */
 export function useSendLink() {
