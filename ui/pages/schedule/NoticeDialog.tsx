@@ -5,7 +5,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { type FormPart, fieldsOver } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
+import { Checkbox, cx, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
 
 /** While `notify` is null, the user hasn't decided: families are then told only of lessons that aren't over. */
@@ -54,7 +54,11 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
         {summary}
       </div>
       {children}
-      <Field label={t(`${texts}.reason`)}>
+      <Field
+        label={t(`${texts}.reason`)}
+        // It keeps its place, so that the box below doesn't move as it is ticked.
+        hint={<span className={cx(!notify && 'invisible')}>{t('schedule.notify.reason_is_sent')}</span>}
+      >
         <Textarea {...bind('reason')} rows={3} placeholder={t(`${texts}.reason_placeholder`)} />
       </Field>
       <Checkbox

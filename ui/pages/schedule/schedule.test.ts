@@ -32,6 +32,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
 
   await lessonsOn('2026-03-10').click();
   await press('إلغاء الحصة');
+  await dialog.getByText('الأهالي هيقروه').waitFor();
   await dialog.getByLabel('السبب').fill('المدرس مسافر');
   await press('تأكيد الإلغاء');
   await page.getByText('تم إرسال الإشعارات لـ 2 طالب').waitFor();
@@ -156,6 +157,7 @@ test('whoever tells the families himself is only told of those whom an earlier m
   await lessonsOn('2026-03-10').click();
   await press('إلغاء الحصة');
   await dialog.getByRole('checkbox').click();
+  await dialog.getByText('الأهالي هيقروه').waitFor({ state: 'hidden' });
   await press('تأكيد الإلغاء');
   await page.getByText('تم من غير ما نبعت إشعارات').waitFor();
   await toCall.getByText('آخر رسالة وصلتهم: يوم').waitFor();
