@@ -5,6 +5,7 @@ import { api } from '../../../shell/data/api.ts';
 import type { FormState } from '../../../shell/data/form.ts';
 import { useOperation } from '../../../shell/data/operations.ts';
 import { optionOf } from '../../../shell/data/options.ts';
+import { isolated } from '../../../shell/display/format.ts';
 import { Field, SearchSelect } from '../../../shell/kit/index.ts';
 import type { GroupValues } from './values.ts';
 
@@ -18,9 +19,11 @@ interface CatalogueFieldsProps {
   source?: GroupWithRelations;
   semesters: Named[];
   subjects: Named[];
+  /** The last day of the running semester that the group is about to leave. */
+  leavesBefore?: string;
 }
 
-export function CatalogueFields({ form, source, semesters, subjects }: CatalogueFieldsProps) {
+export function CatalogueFields({ form, source, semesters, subjects, leavesBefore }: CatalogueFieldsProps) {
   const t = useVerticalT();
   const { subjectId } = form.values;
   const teachers = useOperation(
@@ -44,7 +47,15 @@ export function CatalogueFields({ form, source, semesters, subjects }: Catalogue
       <Field
         label={t('groups.form.semester_label')}
         required
-        hint={semesters.length === 0 && missing('groups.form.no_semesters', '/semesters')}
+        hint={
+          leavesBefore ? (
+            <span className="text-warning-ink">
+              {t('groups.form.semester_left', { date: isolated(leavesBefore) })}
+            </span>
+          ) : (
+            semesters.length === 0 && missing('groups.form.no_semesters', '/semesters')
+          )
+        }
       >
         <SearchSelect
           {...form.bind('semesterId')}

@@ -10,7 +10,13 @@ import { BranchField, useInitialBranch } from '../../branches/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
-import { detectScheduleConflicts, getsMeeting, isIncomplete, validateBasics } from './checks.ts';
+import {
+  detectScheduleConflicts,
+  getsMeeting,
+  isIncomplete,
+  leavesBefore,
+  validateBasics,
+} from './checks.ts';
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
 import { tellCreated, tellUpdated } from './outcome.ts';
 import { tellConflicts } from './refusals.ts';
@@ -96,6 +102,7 @@ export function GroupFormDialog({
 
   const record = toRecord(form.values);
   const { stored } = form.values;
+  const next = semesters.find(({ id }) => id === record.semesterId);
   return (
     <FormDialog
       form={form}
@@ -125,7 +132,13 @@ export function GroupFormDialog({
             placeholder={t('groups.form.monthly_fee_placeholder')}
           />
         </Field>
-        <CatalogueFields form={form} source={stored} semesters={semesters} subjects={subjects} />
+        <CatalogueFields
+          form={form}
+          source={stored}
+          semesters={semesters}
+          subjects={subjects}
+          leavesBefore={isNew ? undefined : leavesBefore(stored?.semester, next)}
+        />
         <Field label={t('groups.form.gender_label')} required>
           <Select
             {...form.bind('gender')}
