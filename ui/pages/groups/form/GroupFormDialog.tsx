@@ -18,7 +18,7 @@ import {
   validateBasics,
 } from './checks.ts';
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
-import { tellCreated, tellUpdated } from './outcome.ts';
+import { changesWeek, tellCreated, tellUpdated } from './outcome.ts';
 import { tellConflicts } from './refusals.ts';
 import { ScheduleSection } from './ScheduleSection.tsx';
 import { useNameUntold } from './untold.ts';
@@ -103,6 +103,7 @@ export function GroupFormDialog({
   const record = toRecord(form.values);
   const { stored } = form.values;
   const next = semesters.find(({ id }) => id === record.semesterId);
+  const isUntold = !isNew && stored && stored.occupancyCount > 0 && changesWeek(record, stored);
   return (
     <FormDialog
       form={form}
@@ -146,7 +147,7 @@ export function GroupFormDialog({
           />
         </Field>
       </FieldRow>
-      <ScheduleSection form={form} />
+      <ScheduleSection form={form} isUntold={isUntold} />
       <DeliveryModeSection form={form} getsMeeting={getsMeeting(record, isZoomConnected)} />
       <FieldRow>
         {form.values.deliveryMode !== 'online' && (

@@ -1,5 +1,5 @@
 import { WEEKDAYS } from '../../../../common/schedule.ts';
-import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import type { FormState } from '../../../shell/data/form.ts';
 import { shortDayName } from '../../../shell/display/weekdays.ts';
 import { Button } from '../../../shell/kit/index.ts';
@@ -8,8 +8,14 @@ import { PerDayScheduleRow } from './PerDayScheduleRow.tsx';
 import type { GroupValues } from './values.ts';
 import { editDay, entryOf, toggleDay } from './week.ts';
 
-export function ScheduleSection({ form }: { form: FormState<GroupValues> }) {
-  const { t } = useLanguage();
+interface ScheduleSectionProps {
+  form: FormState<GroupValues>;
+  /** The week was changed, and nobody tells the families. */
+  isUntold?: boolean;
+}
+
+export function ScheduleSection({ form, isUntold }: ScheduleSectionProps) {
+  const t = useVerticalT();
   const { values, set, controls, mistaken } = form;
   const { days, deliveryMode } = values;
   return (
@@ -35,10 +41,15 @@ export function ScheduleSection({ form }: { form: FormState<GroupValues> }) {
           <header className="mb-1">
             <h3 className="label">{t('groups.form.per_day_schedule_title')}</h3>
             <p className="hint">
-              {t(
-                deliveryMode === 'hybrid'
-                  ? 'groups.form.per_day_schedule_help_hybrid'
-                  : 'groups.form.per_day_schedule_help',
+              {isUntold ? (
+                // In place of the help: further lines would move the field that is being typed in.
+                <span className="text-warning-ink">{t('groups.form.every_week')}</span>
+              ) : (
+                t(
+                  deliveryMode === 'hybrid'
+                    ? 'groups.form.per_day_schedule_help_hybrid'
+                    : 'groups.form.per_day_schedule_help',
+                )
               )}
             </p>
           </header>

@@ -191,6 +191,13 @@ test.each<[string, Parameters<typeof tellUpdated>[0], ScheduledGroup, boolean]>(
   ['a group that stays as it was', hybrid('online'), hybrid('online'), false],
   ['an empty group', { ...hybrid('online'), occupancyCount: 0 }, hybrid('offline'), false],
   [
+    'a group that also gets another hour as it leaves its room',
+    { ...hybrid('online'), ...meets(['Sunday', 'Tuesday'], '10:00', '13:00') },
+    { ...hybrid('offline'), deliveryMode: 'offline' },
+    true,
+  ],
+  ['a day less', { ...hybrid('online'), ...meets(['Sunday'], '10:00', '12:00') }, hybrid('online'), true],
+  [
     'a group that leaves its room',
     hybrid('online'),
     { ...hybrid('offline'), deliveryMode: 'offline' },

@@ -2,8 +2,9 @@ import { type ScheduledGroup, weekdayKey, weeklyLessons } from '../../../../comm
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import type { VerticalT } from '../../../shell/contexts/language.tsx';
 import type { api } from '../../../shell/data/api.ts';
+import { differ } from '../../../shell/data/changes.ts';
 import { errToMessage, type Message } from '../../../shell/data/errors.ts';
-import { listNames } from '../../../shell/display/format.ts';
+import { isolated, listNames } from '../../../shell/display/format.ts';
 
 type Created = Awaited<ReturnType<typeof api.groups.create>>;
 
@@ -20,21 +21,23 @@ export function tellCreated({ withoutMeeting }: Created, t: VerticalT, addStuden
 
 type Taught = ScheduledGroup & Pick<GroupWithRelations, 'occupancyCount'>;
 
-/** The host notifies families only if a whole group moves online. After other changes of mode, staff must tell them. */
+/** The host notifies families only if a whole group moves online. After other changes of the week, staff must tell them. */
 export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT): Message {
-  const modes = new Map(weeklyLessons(before).map(({ weekday, deliveryMode }) => [weekday, deliveryMode]));
-  const changed = weeklyLessons(group).filter(
-    ({ weekday, deliveryMode }) => (modes.get(weekday) ?? deliveryMode) !== deliveryMode,
-  );
-  if (before.deliveryMode === 'offline' || !changed.length || !group.occupancyCount)
-    return 'groups.toast.updated';
-  const days = changed.map(({ weekday, deliveryMode }) => {
+  if (!group.occupancyCount || !changesWeek(group, before)) return 'groups.toast.updated';
+  const lessons = weeklyLessons(group).map(({ weekday, startTime, endTime, deliveryMode }) => {
     const day = t(`groups.form.day_${weekdayKey(weekday)}`);
-    return `${day} (${t(`groups.form.delivery_mode_${deliveryMode}`)})`;
+    return `${day} ${isolated(`${startTime}–${endTime}`)} (${t(`groups.form.delivery_mode_${deliveryMode}`)})`;
   });
-  return {
-    key: 'groups.toast.updated_untold',
-    params: { days: listNames(days) },
-    tone: 'warning',
-  };
+  return { key: 'groups.toast.updated_untold', params: { days: listNames(lessons) }, tone: 'warning' };
+}
+
+/** Whether a day, an hour or a way of meeting is another one, except if the whole group moves online. */
+export function changesWeek(group: ScheduledGroup, before: ScheduledGroup) {
+  const weekOf = (its: ScheduledGroup) =>
+    weeklyLessons(its)
+      .map(({ weekday, startTime, endTime, deliveryMode }) =>
+        [weekday, startTime, endTime, before.deliveryMode !== 'offline' && deliveryMode].join(),
+      )
+      .sort();
+  return differ(weekOf(group), weekOf(before));
 }
