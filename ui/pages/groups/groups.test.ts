@@ -1,4 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
+import { addDays, today } from '../../../common/day.ts';
+import { weekdayOf } from '../../../common/schedule.ts';
 import { schema } from '../../../db/client.ts';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
 import { isolated } from '../../shell/display/format.ts';
@@ -314,6 +316,39 @@ test('families that the link didn’t reach are named, and only they get it when
   await told('تذكير الحصة دي اتبعت قبل كده');
   const mails = ground.mail.messages.map(({ to }) => to).filter(to => to.endsWith('@third.test'));
   expect(mails).toEqual(['omar@third.test', 'mona@third.test']);
+});
+
+test("a form says what a changed week or term means for the families, and a weekday's own link can be sent", async () => {
+  await ground.pointAtStandIns();
+  const [present, next] = [
+    await make.semester({ startDate: addDays(today(), -9), endDate: addDays(today(), 9) }),
+    await make.semester({ startDate: addDays(today(), 10), endDate: addDays(today(), 99) }),
+  ];
+  const scheduleJson = { days: [weekdayOf(today())], start_time: '16:00', end_time: '17:00', location: null };
+  const { id: groupId } = await make.group({ name: 'سادسة', semesterId: present.id, scheduleJson });
+  await make.enrolment({ groupId });
+  const willHold = dialog.getByText('هيمشي كل أسبوع');
+  const willGo = dialog.getByText('الحصص اللي لحد اليوم ده هتتشال');
+  const lacksLink = dialog.getByText('لسه من غير لينك');
+  await open('/groups');
+  await choose(card('سادسة'), 'تعديل');
+  await pick('الترم', next.name);
+  await willGo.waitFor();
+  await pick('الترم', present.name);
+  await willGo.waitFor({ state: 'detached' });
+  expect(await willHold.count()).toBe(0);
+  await dialog.getByLabel('وقت البداية').fill('23:58');
+  await dialog.getByLabel('وقت النهاية').fill('23:59');
+  await willHold.waitFor();
+  await press('حضوري وأونلاين');
+  await pick('طريقة الحضور', 'أونلاين');
+  await lacksLink.waitFor();
+  await dialog.getByLabel('لينك الميتنج', { exact: true }).first().fill('https://zoom.us/j/6');
+  await lacksLink.waitFor({ state: 'detached' });
+  await press('حفظ');
+  await told('فلازم تبلّغهم');
+  await sendLink('سادسة');
+  await told('اتبعت لـ 1 من 1 طالب');
 });
 
 test('the link that is sent is that of the next lesson in the calendar, and once mended is sent again', async () => {

@@ -104,6 +104,7 @@ export function GroupFormDialog({
   const { stored } = form.values;
   const next = semesters.find(({ id }) => id === record.semesterId);
   const isUntold = !isNew && stored && stored.occupancyCount > 0 && changesWeek(record, stored);
+  const makesMeeting = getsMeeting(record, isZoomConnected);
   return (
     <FormDialog
       form={form}
@@ -147,8 +148,8 @@ export function GroupFormDialog({
           />
         </Field>
       </FieldRow>
-      <ScheduleSection form={form} isUntold={isUntold} />
-      <DeliveryModeSection form={form} getsMeeting={getsMeeting(record, isZoomConnected)} />
+      <ScheduleSection form={form} isUntold={isUntold} getsMeeting={makesMeeting} />
+      <DeliveryModeSection form={form} getsMeeting={makesMeeting} />
       <FieldRow>
         {form.values.deliveryMode !== 'online' && (
           <Field label={t('groups.form.location_label')} hint={t('groups.form.location_help')}>
