@@ -142,6 +142,23 @@ test('a double click that deletes a form’s field doesn’t delete the next one
   await expect.poll(() => fields.count()).toBe(count - 1);
 });
 
+test('the second click of a slow double click on “Save” doesn’t add a student who may be known', async () => {
+  const known = await make.student({ fullName: 'مريم سعد', parentPhone: '01225550872' });
+  await open('/students');
+  await page.getByRole('button', { name: 'إضافة طالب' }).first().click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabel('الاسم بالكامل').fill(known.fullName);
+  await dialog.getByLabel('هاتف ولي الأمر').fill('01225550872');
+  await dialog.getByRole('button', { name: 'حفظ' }).click();
+  const goOn = dialog.getByRole('button', { name: 'كمّل وأضف طالب جديد' });
+  await goOn.waitFor();
+  const press = { ...(await placeOf(goOn)), force: 0.5, clickCount: 2 };
+  await sendPress({ ...press, timestamp: Date.now() / 1000 + 0.48 });
+  await goOn.click();
+  await dialog.waitFor({ state: 'detached' });
+  expect(await query('select id from students where full_name = $1', [known.fullName])).toHaveLength(2);
+});
+
 test.each(['نادين', 'تانية ثانوي'])('a hand that moves a little as it presses on %s is heard', async text => {
   await make.student({ fullName: 'نادين', grade: 'تانية ثانوي' });
   await open('/students');

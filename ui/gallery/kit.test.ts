@@ -132,7 +132,9 @@ test('a dialog ends above two toasts with buttons, and neither moves nor closes 
 
 test.each([
   ['menu', 'قائمة'],
+  ['dialog', 'لوحة'],
   ['dialog', 'عند المؤشر'],
+  ['alertdialog', 'تأكيد'],
 ] as const)('a slow double click opens a %s and doesn’t close it', async (role, name) => {
   const devtools = await page.context().newCDPSession(page);
   const opener = button(name);
@@ -140,13 +142,14 @@ test.each([
   const { x, y, width, height } = await place(opener);
   const at = { x: x + width / 2, y: y + height / 2 };
   await page.mouse.move(at.x, at.y, { steps: 3 });
-  const timestamp = Date.now() / 1000 + 0.25; // the second click of a slow double click, however long the first takes
+  const timestamp = Date.now() / 1000 + 0.48; // the second click of a slow double click, however long the first takes
   await page.mouse.click(at.x, at.y);
   await page.getByRole(role).waitFor();
-  const press = { ...at, button: 'left', force: 0.5, clickCount: 1, timestamp } as const;
+  const press = { ...at, button: 'left', force: 0.5, clickCount: 2, timestamp } as const;
   await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
   await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });
-  expect(await opener.getAttribute('aria-controls')).toBeTruthy();
+  await page.waitForFunction(() => new Promise(requestAnimationFrame)); // a question closes after a moment
+  expect(await page.getByRole(role).count()).toBe(1);
 });
 
 test.each([

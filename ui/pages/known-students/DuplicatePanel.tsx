@@ -4,7 +4,7 @@ import type { DuplicateMatch } from '../../../host/lib/students/match.ts';
 import { type PlainKey, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
-import { Banner, Button, Ltr, StatusBadge } from '../../shell/kit/index.ts';
+import { Banner, Button, ignoreEarlyPresses, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 
 interface DuplicatePanelProps {
   matches: DuplicateMatch[];
@@ -57,8 +57,12 @@ export function DuplicatePanel({
   );
 }
 
-/** The panel is below a long form. Without the focus, a second Enter would submit the form again. */
+/**
+ * The panel is below a long form. Without the focus, a second Enter would submit the form again. And by the second click of
+ * a double click, the button that said "Save" would add the student all the same.
+ */
 function takeAttention(panel: HTMLElement | null) {
+  ignoreEarlyPresses(panel);
   panel?.focus({ preventScroll: true });
   panel?.scrollIntoView();
 }

@@ -3,37 +3,50 @@ import { TEXT } from '../writing.ts';
 /** Nobody can see a new dialog and react to it sooner. */
 const SEEN_MS = 250;
 
+/** Windows takes two clicks within this time for a double click. The browser only says so after `pointerdown`. */
+const DOUBLE_CLICK_MS = 500;
+
 const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'keydown', 'click'] as const;
 
 /**
- * The `ref` of a dialog, menu or list. For the first quarter of a second, ignores clicks and keys in it, and on the
- * button that opened it. Otherwise a double click or a held Enter would choose something in it, or close it.
+ * The `ref` of a dialog, menu or list. Ignores clicks and keys in it for the first quarter of a second, and the second
+ * click of the double click that opened it, also on the button that did. Otherwise a double click or a held Enter would
+ * choose something in it, or close it.
  */
 export function ignoreEarlyPresses(layer: HTMLElement | null) {
   if (!layer) return;
   const all = layer.closest('.scrim') ?? layer;
-  let seenFrom = Number.POSITIVE_INFINITY;
+  let shownAt = Number.POSITIVE_INFINITY;
   requestAnimationFrame(() => {
-    seenFrom = Math.min(seenFrom, performance.now() + SEEN_MS);
+    shownAt = Math.min(shownAt, performance.now());
   });
   /** Whether the current press began too early. Its later events are ignored too. */
   let isEarly: boolean | undefined;
+  /** Whether the browser still counts on from the click that opened the layer. */
+  let isSameClick = true;
 
   const listening = new AbortController();
   function hold(event: Event) {
     if (!layer?.isConnected) return afterwards(event);
     const target = event.target as Element;
     if (event instanceof KeyboardEvent && (!['Enter', ' '].includes(event.key) || target.matches(TEXT))) {
-      seenFrom = 0; // a user who types or moves through a menu has seen it
+      shownAt = Number.NEGATIVE_INFINITY; // a user who types or moves through a menu has seen it
       return;
     }
-    if (event.type === 'pointerdown' || event.type === 'keydown')
-      isEarly = event.timeStamp < seenFrom || (event as KeyboardEvent).repeat;
-    const isDropped = isEarly ?? event.timeStamp < seenFrom;
-    if (event.type === 'click') isEarly = undefined;
-
     // While a modal list is open, clicks on its button arrive at the document.
     const isOnOpener = target === document.documentElement || target.closest(`[aria-controls="${layer.id}"]`);
+    const closes = isOnOpener || target.matches('.scrim');
+    const isSoon = event.timeStamp < shownAt + (closes ? DOUBLE_CLICK_MS : SEEN_MS);
+    if (event.type === 'pointerdown') isEarly = isSoon;
+    if (event instanceof KeyboardEvent) isEarly = isSoon || event.repeat;
+    // If `isEarly` isn't known, this is still the press that opened the layer.
+    if (event.type === 'mousedown' && isEarly !== undefined) {
+      isSameClick &&= (event as MouseEvent).detail > 1;
+      isEarly ||= isSameClick;
+    }
+    const isDropped = isEarly ?? isSoon;
+    if (event.type === 'click') isEarly = undefined;
+
     if (isDropped && (all.contains(target) || isOnOpener)) drop(event);
   }
   /** If a double click has closed the layer, its second click must not press what was behind it. */
