@@ -32,6 +32,7 @@ export const FOLDING = {
 const BLANKS = '[\\s\u00A0]*';
 const IN_NUMBERS = `[\\s\u00A0${MARKS}+()./-]*`;
 const LONGEST = 100;
+const NUMBER = /^[\s\d+()./-]*\d[\s\d+()./-]*$/;
 
 /**
  * A regular expression for JavaScript and PostgreSQL alike, so that lists and the database find the same. It matches
@@ -39,7 +40,7 @@ const LONGEST = 100;
  */
 export function searchPattern(search: string) {
   const text = plain(search).slice(0, LONGEST);
-  if (/^[\s\d+()./-]*\d[\s\d+()./-]*$/.test(text)) return numberPattern(text.replace(/[^\d+]/g, ''));
+  if (NUMBER.test(text)) return numberPattern(text.replace(/[^\d+]/g, ''));
   const words = text.replace(/\s+|(?<=\S)(?=ال)/g, ' '); // نورالدين is found as نور الدين too
   return spelling(words, `[${MARKS}]*`);
 }
@@ -61,8 +62,22 @@ const spelling = (text: string, between: string) =>
     return letter === ' ' ? BLANKS : letter.replace(/[\\^$.*+?()[\]{}|/]/, '\\$&');
   }).join(between);
 
-/** Returns a function that tells whether one of a row's texts matches. An empty search matches every row. */
+/** The pattern of each word. A number that was typed with blanks is one word. */
+export function wordPatterns(search: string) {
+  const text = plain(search).slice(0, LONGEST);
+  return (NUMBER.test(text) ? [text] : text.split(/\s+/)).map(searchPattern);
+}
+
+/**
+ * Returns a function that tells how well a row fits: 2 if one of its texts contains the search, 1 if one has all its words
+ * elsewhere, as مالك كريم عبد الله has those of مالك عبد الله, otherwise 0. An empty search fits every row.
+ */
 export function searcher(search: string) {
-  const pattern = new RegExp(searchPattern(search), 'iu');
-  return (...texts: (string | null | undefined)[]) => texts.some(text => pattern.test(text ?? ''));
+  const [whole, ...words] = [searchPattern(search), ...wordPatterns(search)].map(
+    pattern => new RegExp(pattern, 'iu'),
+  );
+  return (...texts: (string | null | undefined)[]) => {
+    const found = texts.filter(text => words.every(word => word.test(text ?? '')));
+    return found.some(text => whole?.test(text ?? '')) ? 2 : found.length > 0 ? 1 : 0;
+  };
 }

@@ -71,7 +71,8 @@ test('paging loses none of the students who were imported in one instant', async
   );
   const pages = await Promise.all([0, 8, 16, 24, 32].map(offset => api.students.listRecent({ offset })));
   expect(new Set(pages.flat().map(({ id }) => id)).size).toBe(40);
-  expect(await api.students.search(' PORTED 4 ')).toHaveLength(2);
+  const found = (await api.students.search(' PORTED 4 ')).map(({ fullName }) => fullName);
+  expect(found.slice(0, 2).sort()).toEqual(['Imported 4', 'Imported 40']); // before those with a 4 elsewhere
   expect(await api.students.search(' ')).toHaveLength(15);
 });
 

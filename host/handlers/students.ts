@@ -22,7 +22,7 @@ import {
   ofTenant,
   ownedRows,
 } from '../lib/rows.ts';
-import { foundIn } from '../lib/search.ts';
+import { foundIn, togetherFirst } from '../lib/search.ts';
 import { findOfBranch, ofBranch } from '../lib/students/branch.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones } from '../lib/students/match.ts';
@@ -76,9 +76,14 @@ export const studentOperations = {
 
   async search(ctx: SessionContext, input?: string | ({ query: string } & AsShown)) {
     const { query, ...only } = input instanceof Object && 'query' in input ? input : { query: input };
+    const text = asText(query);
     const { fullName, phone, parentPhone } = students;
-    const found = foundIn(asText(query), fullName, phone, parentPhone);
-    return newestFirst(ctx, and(found, inUseAsShown(ctx, students, only))).limit(STUDENTS_FOUND);
+    const found = foundIn(text, fullName, phone, parentPhone);
+    return newestFirst(
+      ctx,
+      and(found, inUseAsShown(ctx, students, only)),
+      togetherFirst(text, fullName),
+    ).limit(STUDENTS_FOUND);
   },
 
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
@@ -168,12 +173,12 @@ export function registerStudentsHandlers() {
 const about = ({ id }: Student) => ({ resourceType: 'student', resourceId: id });
 
 /** Imported students have the same `createdAt`: without the id, their order would differ between pages. */
-function newestFirst(ctx: SessionContext, only: SQL | undefined) {
+function newestFirst(ctx: SessionContext, only: SQL | undefined, ...before: SQL[]) {
   return getDb()
     .select()
     .from(students)
     .where(and(ofTenant(ctx, students), only))
-    .orderBy(desc(students.createdAt), students.id);
+    .orderBy(...before, desc(students.createdAt), students.id);
 }
 
 function rethrowBlocked(error: unknown): never {

@@ -5,7 +5,7 @@ import { STUDENTS_OFFERED } from '../../../common/memberships.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { type AsShown, inUseAsShown, ofTenant, referredBy } from '../rows.ts';
-import { foundIn } from '../search.ts';
+import { foundIn, togetherFirst } from '../search.ts';
 
 const { membershipAudit, membershipTiers, studentMemberships, students } = schema;
 const HISTORY_LENGTH = 200;
@@ -63,7 +63,7 @@ export async function listEligibleStudents(
         foundIn(search, students.fullName, students.phone, students.parentPhone),
       ),
     )
-    .orderBy(students.fullName)
+    .orderBy(togetherFirst(search, students.fullName), students.fullName)
     .limit(STUDENTS_OFFERED);
   return offered.filter(({ currentTier }) => currentTier?.id !== tierId);
 }

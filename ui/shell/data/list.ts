@@ -41,11 +41,13 @@ export function useList<T>(
   { searchIn, filter, sort, pageSize, sought = '', inPlace }: ListOptions<T> = {},
 ) {
   const [value, onChange] = useState(sought);
-  const holds = useMemo(() => (value.trim() ? searcher(value) : undefined), [value]);
-  const matches = (row: T) => !holds || holds(...[searchIn?.(row)].flat());
+  const fitOf = useMemo(() => (value.trim() ? searcher(value) : undefined), [value]);
 
   const sorted = useMemo(() => (sort ? rows.toSorted(sort) : rows), [rows, sort]);
-  const fitting = sorted.filter(row => (!filter || filter(row)) && matches(row));
+  const byFit = Map.groupBy(filter ? sorted.filter(filter) : sorted, row =>
+    fitOf ? fitOf(...[searchIn?.(row)].flat()) : 2,
+  );
+  const fitting = ([2, 1] as const).flatMap(fit => byFit.get(fit) ?? []);
   const visit = useVisit();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the day on which the rows were loaded
   const day = useMemo(today, [rows]);
@@ -56,6 +58,8 @@ export function useList<T>(
     found,
     paged,
     isGone,
+    /** How well the best row fits the search, as `searcher` counts it. */
+    fit: Math.max(0, ...byFit.keys()),
     /** Search or filter hide some of its rows. */
     isNarrowed: found.length < rows.length,
     search: { value, onChange },

@@ -39,7 +39,7 @@ test('a group or subject that was found is what its list shows, also when that p
   for (const name of ['مجموعة 17', 'مجموعة 9']) {
     await search(name);
     await result(name).click();
-    await expect.poll(() => shown.allInnerTexts()).toEqual([name]);
+    await expect.poll(() => shown.first().innerText()).toBe(name);
   }
 
   const { id: branchId } = await make.row(schema.branches, { name: 'فرع سموحة' });

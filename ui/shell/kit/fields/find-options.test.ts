@@ -85,7 +85,8 @@ test('among any names, the one that is typed comes first, as people spell it, an
     expect([found[0]?.label, clearlyMeant(found, search)?.label], search).toEqual([name, name]);
     const beginSo = [...names].filter(other => other.startsWith(name));
     expect(new Set(labelsOf(found.slice(0, beginSo.length))), search).toEqual(new Set(beginSo));
-    const holders = [...names].filter(other => name.split(' ').every(word => other.includes(word)));
+    const words = /^[\d ]+$/.test(name) ? [name] : name.split(' '); // a number with blanks is one number
+    const holders = [...names].filter(other => words.every(word => other.includes(word)));
     expect(labelsOf(found), search).toEqual(expect.arrayContaining(holders));
   }
 });
