@@ -21,12 +21,14 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
   const { teacherId, subjectId, groupId } = choice;
   const ofTeacher = groups.filter(({ teacher }) => teacher?.id === teacherId);
   const ofSubject = ofTeacher.filter(({ subject }) => subject?.id === subjectId);
-  const byName = namesApart(ofSubject.map(withBranch), t).sort(orderBy(({ name }) => name));
-  const offered = endedLast(byName, t).map(({ id, name, capacity, occupancyCount, membersOnly }) => {
+  const byName = endedLast(ofSubject.toSorted(orderBy(({ name }) => name)), t);
+  const offered = namesApart(byName.map(withBranch), t).map(group => {
+    const { id, name, ownName, capacity, occupancyCount, membersOnly } = group;
     const label = t('booking_codes.form.group_with_capacity', { name, capacity });
-    if (hasSeat(capacity, occupancyCount)) return { value: id, name, label };
+    const option = { value: id, name: ownName, known: group, label };
+    if (hasSeat(capacity, occupancyCount)) return option;
     const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
-    return { value: id, name, label: `${label} · ${mark}` };
+    return { ...option, label: `${label} · ${mark}` };
   });
 
   return (

@@ -165,6 +165,7 @@ test("a group's name comes with its branch wherever other branches' groups can s
   const group = { name: 'مجموعة السبت', subjectId, teacherId, branchId: branch.id };
   const scheduleJson = { days: [...WEEKDAYS], start_time: '10:00', end_time: '11:30', location: null };
   const { id: groupId } = await make.group({ ...group, scheduleJson });
+  await make.group({ ...group, name: `${group.name} 2`, scheduleJson: { ...scheduleJson, days: [] } });
   const { studentId } = await make.enrolment({
     groupId: (await make.group({ subjectId, teacherId, branchId: branch.id })).id,
   });
@@ -182,6 +183,8 @@ test("a group's name comes with its branch wherever other branches' groups can s
   };
 
   await open('/bookings');
+  await page.getByRole('main').getByRole('searchbox').fill(branch.name);
+  await page.getByText('لا توجد نتائج').waitFor(); // a student can be called like a branch
   await button('إضافة حجز').click();
   await pick('المادة', 'كيمياء');
   await pick('المدرس', 'هبة مصطفى');
@@ -205,7 +208,11 @@ test("a group's name comes with its branch wherever other branches' groups can s
   await button('إنشاء كود').click();
   await pick('المدرس', 'هبة مصطفى');
   await pick('المادة', 'كيمياء');
-  await offered('المجموعة');
+  const choice = page.getByRole('combobox', { name: 'المجموعة' });
+  await choice.click();
+  await page.keyboard.type(group.name);
+  await page.keyboard.press('Tab');
+  await choice.getByText(named).waitFor();
 
   await open('/attendance');
   await button('بدء جلسة').click();

@@ -25,7 +25,8 @@ export default function BookingsArchivePage() {
   const navigate = useNavigate();
   const groups = useOperation(loadArchive, [], { failed: 'bookings.toast.load_archive_failed' });
   const list = useList(groups.data, {
-    searchIn: ({ name, subject, teacher }) => [name, subject?.name, teacher?.name].filter(Boolean).join(' '),
+    searchIn: ({ ownName, subject, teacher }) =>
+      [ownName, subject?.name, teacher?.name].filter(Boolean).join(' '),
     pageSize: 9,
   });
 

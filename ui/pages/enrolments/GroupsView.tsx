@@ -28,7 +28,7 @@ import { Roster, RosterDialog } from './Roster.tsx';
 import { searchTextOf, useRosters } from './useRosters.ts';
 
 interface GroupsViewProps {
-  groups: GroupWithRelations[];
+  groups: (GroupWithRelations & { ownName: string })[];
   /** True while one group's enrolments are shown. The filters and the page number stay. */
   hidden: boolean;
   onOpen: (group: GroupWithRelations) => void;
@@ -47,12 +47,17 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
   const all = useRosters(groups, hasSearched ? groups : []);
   const ofAll = hasSearched ? all.data : undefined;
   const rosterTexts = useMemo(
-    () => new Map(ofAll?.entries().map(([id, students]) => [id, students.map(searchTextOf).join(' ')])),
+    () => new Map(ofAll?.entries().map(([id, students]) => [id, students.map(searchTextOf)])),
     [ofAll],
   );
   const list = useList(groups, {
     filter: filters.passes,
-    searchIn: ({ id, name, subject, teacher }) => [name, subject?.name, teacher?.name, rosterTexts.get(id)],
+    searchIn: ({ id, ownName, subject, teacher }) => [
+      ownName,
+      subject?.name,
+      teacher?.name,
+      ...(rosterTexts.get(id) ?? []),
+    ],
     pageSize: layout.value === 'grid' ? 9 : 15,
   });
   const inView = useRosters(groups, hidden || ofAll || layout.value === 'list' ? [] : list.paged);

@@ -67,10 +67,14 @@ export function tellApart<E extends Entry>(entries: readonly E[], t?: Translate)
   );
 }
 
-/** "Physics 1 · Dokki". The host names a group's branch only if the centre has several. */
-export function withBranch<G extends Known & { name: string }>(group: G): G {
+/**
+ * "Physics 1 · Dokki". The host names a group's branch only if the centre has several. Lists are searched by `ownName`,
+ * since a branch can be called like a student.
+ */
+export function withBranch<G extends Known & { name: string }>(group: G): G & { ownName: string } {
+  const { name: ownName } = group;
   const branch = nameOf(group.branch);
-  return branch ? { ...group, name: `${group.name} · ${isolated(branch)}` } : group;
+  return { ...group, ownName, name: branch ? `${ownName} · ${isolated(branch)}` : ownName };
 }
 
 /** `tellApart` for records that are shown by their `name`. */
