@@ -42,6 +42,9 @@ test('rows without a branch are shown in every branch, and editing one doesn’t
   await switcher.click();
   await page.getByRole('menuitem', { name: 'شبرا' }).click();
   await row(other.fullName).waitFor({ state: 'detached' });
+  await page.getByRole('main').getByRole('searchbox').fill(other.fullName);
+  await page.getByText('فيه طالب بالبيانات دي في فرع تاني').waitFor();
+  await page.getByRole('main').getByRole('searchbox').fill('');
 
   const correct = async () => {
     await page.getByRole('dialog').getByRole('textbox').first().press('End');

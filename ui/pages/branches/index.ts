@@ -1,2 +1,3 @@
 export { BranchesTab } from './BranchesTab.tsx';
 export { BranchField, useInitialBranch } from './BranchField.tsx';
+export { InOtherBranch } from './InOtherBranch.tsx';

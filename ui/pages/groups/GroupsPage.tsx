@@ -12,7 +12,6 @@ import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
-  EmptyState,
   Filters,
   Menu,
   MenuItem,
@@ -26,6 +25,7 @@ import {
 import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
+import { InOtherBranch } from '../branches/index.ts';
 import { BulkImportDialog, groupsImportConfig } from '../bulk-import/index.ts';
 import { GroupExamsDialog } from '../exams/index.ts';
 import { BulkAssignTierDialog } from '../memberships/index.ts';
@@ -51,7 +51,7 @@ export default function GroupsPage() {
   const navigate = useNavigate();
   const { role, permissions } = useAuthz();
   const isAdmin = role === 'admin' || permissions.includes('*');
-  const { branchFilter, scopedToBranch, setActiveBranchId } = useBranch();
+  const { branchFilter } = useBranch();
   const view = useStoredView('morvelo_groups_view');
   const [dialog, setDialog] = useState<OpenDialog>();
   const close = () => setDialog(undefined);
@@ -138,12 +138,10 @@ export default function GroupsPage() {
   );
 
   // The header's search can lead here with the name of another branch's group.
+  const fitOf = searcher(list.search.value);
   const isElsewhere =
     list.search.value !== '' &&
-    lists.data.groups.some(group => !groups?.includes(group) && searcher(list.search.value)(namesOf(group)));
-  const showAllBranches = isElsewhere && !scopedToBranch && (
-    <Button onClick={() => setActiveBranchId(null)}>{t('branches.all_branches')}</Button>
-  );
+    lists.data.groups.some(group => !groups?.includes(group) && fitOf(namesOf(group)) > list.fit);
 
   const addGroup = (
     <Button variant="primary" icon={Plus} onClick={() => setDialog({ kind: 'form' })}>
@@ -178,22 +176,17 @@ export default function GroupsPage() {
       </Filters>
       <Pending operation={lists} />
       {list.found.length === 0 ? (
-        <Card>
-          {isElsewhere ? (
-            <EmptyState
-              icon={PAGES.groups.icon}
-              title={t('groups.in_other_branch')}
-              action={showAllBranches}
-            />
-          ) : (
+        !isElsewhere && (
+          <Card>
             <EmptyList list={list} icon={PAGES.groups.icon} title={t('groups.empty')} action={addGroup} />
-          )}
-        </Card>
+          </Card>
+        )
       ) : view.value === 'list' ? (
         <GroupTable groups={list.paged} menuOf={menuOf} />
       ) : (
         <GroupGrid groups={list.paged} menuOf={menuOf} onAddStudent={isAdmin ? addStudent : undefined} />
       )}
+      {isElsewhere && <InOtherBranch icon={PAGES.groups.icon} title={t('groups.in_other_branch')} />}
       <Pagination {...list.pager} />
 
       {dialog?.kind === 'form' && (

@@ -1,11 +1,13 @@
 import { ListChecks, Plus, Upload } from 'lucide-react';
 import { useState } from 'react';
 import { useSearchParams } from 'react-router-dom';
+import { searcher } from '../../../common/search.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useList } from '../../shell/data/list.ts';
+import { useDebounced } from '../../shell/data/debounced.ts';
+import { type List, useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { LookAgain } from '../../shell/data/outdated.ts';
 import {
@@ -21,6 +23,7 @@ import {
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
+import { InOtherBranch } from '../branches/index.ts';
 import { BulkImportDialog, studentsImportConfig } from '../bulk-import/index.ts';
 import { BulkAssignTierDialog } from '../memberships/index.ts';
 import { DeleteStudentDialog } from './DeleteStudentDialog.tsx';
@@ -32,6 +35,20 @@ const LOADING = { failed: 'students.toast.load_failed', silent: true } as const;
 
 const searchIn = ({ fullName, phone, parentPhone, email, grade }: Student) =>
   [fullName, phone, parentPhone, email, grade].join(' ');
+
+/** Whether a student of another branch fits the search better. Otherwise he would be registered again. */
+function useIsElsewhere({ search, fit }: List<Student>, branchId?: string) {
+  const asked = useDebounced(branchId && fit < 2 ? search.value.trim() : '', 250);
+  const { data } = useOperation(
+    () => (asked ? api.students.search(asked, { asShown: true }) : undefined),
+    [asked],
+    LOADING,
+  );
+  const fitOf = searcher(asked);
+  return data?.some(
+    student => ![branchId, null].includes(student.branchId) && fitOf(searchIn(student)) > fit,
+  );
+}
 
 export default function StudentsPage() {
   const { t } = useLanguage();
@@ -52,6 +69,7 @@ export default function StudentsPage() {
   const list = useList(known, { searchIn, pageSize: PAGE_SIZE });
   const waitsForAll = isPart && list.search.value.trim() !== '';
   const shown = waitsForAll ? [] : list.paged;
+  const isElsewhere = useIsElsewhere(list, branchId);
   // Only for the visible rows: for a large centre's students, this takes longer than loading the students.
   const shownIds = shown.map(({ id }) => id).join();
   const enrolments = useOperation(
@@ -128,7 +146,8 @@ export default function StudentsPage() {
           onDelete={setDeleted}
         />
       )}
-      {known && !isPart && list.found.length === 0 && (
+      {isElsewhere && <InOtherBranch icon={PAGES.students.icon} title={t('students.in_other_branch')} />}
+      {known && !isPart && list.found.length === 0 && !isElsewhere && (
         <Card>
           {list.search.value && <LookAgain />}
           <EmptyState
