@@ -4,26 +4,22 @@ import { useSessionData, useUser } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { readStored, store } from '../../shell/data/preferences.ts';
 
-const CHOICE_KEY = 'morvelo:active_branch_id';
-/** The user who chose the branch: on a shared computer, the next one begins with all branches. */
-const CHOOSER_KEY = 'morvelo:active_branch_of';
-
 const NO_BRANCHES = { enabled: false, branches: [], defaultBranchId: null, userBranchId: null };
 
 export function BranchProvider({ children }: { children: ReactNode }) {
   const user = useUser();
   const { data, loading, reload } = useSessionData(loadBranches, '[BranchContext] load failed');
-  const [choice, setChoice] = useState(() =>
-    user && readStored(CHOOSER_KEY) === user.id ? readStored(CHOICE_KEY) : null,
-  );
+  /** Several users share a computer, and each has his own branch. */
+  const key = `morvelo:active_branch_id:${user?.id}`;
+  const [choice, setChoice] = useState(() => readStored(key));
 
   useEffect(() => {
     if (!data?.enabled) return;
     const { userBranchId, branches } = data;
-    if (userBranchId) remember(userBranchId, user?.id);
+    if (userBranchId) store(key, userBranchId);
     // An archived branch isn't chosen again when it is restored.
     setChoice(id => userBranchId ?? (branches.some(branch => branch.id === id) ? id : null));
-  }, [data, user]);
+  }, [data, key]);
 
   const context = useMemo(() => {
     const { enabled, branches, defaultBranchId, userBranchId } = data ?? NO_BRANCHES;
@@ -42,18 +38,13 @@ export function BranchProvider({ children }: { children: ReactNode }) {
       reload,
       setActiveBranchId(id: string | null) {
         if (userBranchId) return;
-        remember(id, user?.id);
+        store(key, id);
         setChoice(id);
       },
     };
-  }, [data, loading, reload, choice, user]);
+  }, [data, loading, reload, choice, key]);
 
   return <BranchContext value={context}>{children}</BranchContext>;
-}
-
-function remember(branchId: string | null, userId = '') {
-  store(CHOICE_KEY, branchId);
-  store(CHOOSER_KEY, userId);
 }
 
 async function loadBranches() {

@@ -114,6 +114,27 @@ test('groups and students go to another branch by their forms, and a copy stays 
   for (const { id } of [here, there]) await api.branches.archive(id);
 });
 
+test('each user of a computer has his own branch, also after a colleague has worked there', async () => {
+  const [{ id }, other] = [
+    await api.branches.create({ name: 'شبرا' }),
+    await api.branches.create({ name: 'حلوان' }),
+  ];
+  const choose = async (name: string) => {
+    await switcher.click();
+    await page.getByRole('menuitem', { name }).click();
+  };
+  await open('/students');
+  await choose('شبرا');
+  await host.signIn('moderator@alpha.test');
+  await page.reload();
+  await switcher.getByText('كل الفروع').waitFor();
+  await choose('حلوان');
+  await host.signIn('owner@alpha.test');
+  await page.reload();
+  await switcher.getByText('شبرا').waitFor();
+  for (const branch of [id, other.id]) await api.branches.archive(branch);
+});
+
 test('a pinned user sees his branch, has no choice, and from then on no page starts unfiltered', async () => {
   const { id } = await api.branches.create({ name: 'الدقي' });
   await query(`update "user" set branch_id = $1 where email = 'staff@alpha.test'`, [id]);
