@@ -261,8 +261,10 @@ test('a student who is in a sheet twice is recognised, with his other parent’s
       { full_name: 'ملك هاني فؤاد', parent_phone: '01112345670', grade: 'تانية' },
       { full_name: 'ملك هاني النجار', parent_phone: '01001234568', grade: 'تانية' },
       { full_name: 'مالك هاني فؤاد', parent_phone: '01001234568', grade: 'أولى' },
+      { full_name: 'أحمد محمد علي', phone: '01001234571', parent_phone: '01001234572', grade: 'أولى' },
+      { full_name: 'أحمد محمد علي', phone: '01001234573', parent_phone: '01001234574', grade: 'أولى' },
     ]),
-  ).toEqual([undefined, 0, undefined, 0, undefined, 4, undefined, 6, undefined, 6, undefined]);
+  ).toEqual([undefined, 0, undefined, 0, undefined, 4, undefined, 6, undefined, 6, ...Array(3)]);
   expect(
     await repeats('teachers', [
       { name: 'سامي', phone: '01001234567' },

@@ -120,7 +120,10 @@ export function findRepeatedChildren(children: Identity[]) {
   const beginningOf = ({ twoNames, name }: Compared) => twoNames || name;
   const alike = Map.groupBy(listed, beginningOf);
   return listed.map(child => {
-    const mayBe = (one: Compared) => likeness(one, child) !== 'other' || isAlikeInGrade(one, child);
+    // Two rows with two numbers each, and none in common, are two children.
+    const haveAll = (one: Compared) => one.phones.length + child.phones.length === 4;
+    const mayBe = (one: Compared) =>
+      likeness(one, child) !== 'other' || (!haveAll(one) && isAlikeInGrade(one, child));
     return alike.get(beginningOf(child))?.find(one => one.place < child.place && mayBe(one))?.place;
   });
 }
