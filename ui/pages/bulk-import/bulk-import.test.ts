@@ -148,7 +148,7 @@ test('errors come first, then students who may exist already, who are only added
     'ممكن يكون: علي حسن',
     'ممكن يكون: شيماء محمد · أولى · 01001234567',
     'الصف ده فيه خانة واحدة بس. شيل العلامة لو ده مش اسم.',
-    'ممكن يكون مكرر، زي صف 2',
+    'ممكن يكون مكرر، زي صف 2: هدى · 01112345678',
     '',
   ]);
   await dialog.getByText('من غير عمود مش هيتسجل الصف الدراسي').waitFor();
@@ -158,7 +158,7 @@ test('errors come first, then students who may exist already, who are only added
   await dialog.getByText('2 صف اتضاف بنجاح').waitFor();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([
     expect.stringContaining('صف 5: ممكن يكون'),
-    'صف 3: ممكن يكون مكرر، زي صف 2',
+    expect.stringMatching(/^صف 3: ممكن يكون مكرر، زي صف 2: .*01112345678/),
     'صف 6: صيغة رقم التليفون غلط',
   ]);
   expect(await query('select full_name from students order by full_name')).toEqual(

@@ -8,8 +8,8 @@ export interface PreviewRow extends ParsedRow {
   isKnown?: boolean;
   /** The stored person; if `isKnown` is false, those who may be the same person. */
   people?: Person[];
-  /** The `rowNum` of an earlier row that says the same, or may be the same child. */
-  repeats?: number;
+  /** An earlier row that says the same, or may be the same child. */
+  repeats?: ParsedRow;
 }
 
 export const isFaulty = (row: ParsedRow) => row.errors.length > 0;
@@ -18,7 +18,7 @@ export const isFaulty = (row: ParsedRow) => row.errors.length > 0;
 export function withFound(rows: ParsedRow[], found: Recognized['rows'] = []): PreviewRow[] {
   const sound = rows.filter(row => !isFaulty(row));
   const marked = new Map(
-    found.map(({ repeats, ...row }, i) => [sound[i], { ...row, repeats: sound[repeats ?? -1]?.rowNum }]),
+    found.map(({ repeats, ...row }, i) => [sound[i], { ...row, repeats: sound[repeats ?? -1] }]),
   );
   return rows.map(row => ({ ...row, ...marked.get(row) }));
 }
@@ -56,14 +56,22 @@ export const doubtfulFirst = orderBy((row: PreviewRow) => {
 /** A large centre can have dozens of students called أحمد محمد. */
 const MOST_NAMED = 3;
 
+/** In a long list, the earlier row is far away. */
+const personIn = ({ values }: ParsedRow): Person => ({
+  name: values.full_name ?? values.name ?? '',
+  grade: values.grade,
+  phone: values.parent_phone || values.phone,
+});
+
 /** "May be: شيماء محمد · أولى ثانوي · 01001234567" */
 export function describeDoubt(row: PreviewRow, t: VerticalT) {
   const doubt = doubtOf(row);
   if (!doubt) return '';
-  const { people = [] } = row;
+  const { repeats } = row;
+  const people = doubt === 'repeats' && repeats ? [personIn(repeats)] : (row.people ?? []);
   const named = people.slice(0, MOST_NAMED).map(({ name, grade, phone }) => listTraits(name, grade, phone));
   const others = people.length - named.length;
   if (others > 0) named.push(t('bulk_import.more_failures', { count: others }));
-  const said = t(`bulk_import.${doubt}`, { row: row.repeats ?? 0 });
+  const said = t(`bulk_import.${doubt}`, { row: repeats?.rowNum ?? 0 });
   return named.length ? `${said}: ${named.join(t('bulk_import.check.comma'))}` : said;
 }
