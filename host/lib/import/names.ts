@@ -47,8 +47,6 @@ export async function loadNames(tenantId: string, source: NameSource) {
   const spellings = Map.groupBy(new Set(named.map(({ name }) => name)), fold);
 
   return {
-    /** In the order in which they were added. */
-    names: named.map(({ name }) => name),
     /** All rows that the name can mean. Rows that aren't in use count only if no other row has the name. */
     find(name: string) {
       const all = byName.get(keyOf(name)) ?? [];

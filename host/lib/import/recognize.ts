@@ -53,8 +53,8 @@ export async function recognizeRows(
   rows: Cells[],
   branchId: string | null,
 ): Promise<Recognized> {
-  const { values, levels, unknownLevels } = await spellAsStored(requireTenant(ctx), method, rows);
-  const found = await FIND[method](ctx, values, { branchId, levels });
+  const { values, unknownLevels } = await spellAsStored(requireTenant(ctx), method, rows);
+  const found = await FIND[method](ctx, values, branchId);
   const repeats = findRepeats(method, values);
   return {
     rows: values.map((cells, i) => ({ ...found[i], values: cells, repeats: repeats[i] })),
@@ -64,20 +64,22 @@ export async function recognizeRows(
 
 /** For each row, the index of the first earlier one that says the same. */
 function findRepeats(method: ImportMethod, rows: Cells[]) {
-  if (method === 'students') return findRepeatedChildren(childrenIn(rows));
+  if (method === 'students') return findRepeatedChildren(rows.map(childIn));
   const alike = Map.groupBy(rows.keys(), i => identityOf(method, rows[i]));
   return rows.map((row, place) => alike.get(identityOf(method, row))?.find(first => first < place));
 }
 
-const childrenIn = (rows: Cells[], levels: string[] = []) =>
-  rows.map(({ full_name: fullName = '', phone = '', parent_phone: parentPhone = '', grade = '' }) => ({
-    fullName,
-    phone,
-    parentPhone,
-    grade,
-    // In September, the stored grade is a year old.
-    gradesBeside: levels.filter((_, i) => [levels[i - 1], levels[i + 1]].includes(grade)),
-  }));
+const childIn = ({
+  full_name: fullName = '',
+  phone = '',
+  parent_phone: parentPhone = '',
+  grade = '',
+}: Cells) => ({
+  fullName,
+  phone,
+  parentPhone,
+  grade,
+});
 
 /** The columns that rows must have in common to be the same. */
 const IDENTITY: Record<Exclude<ImportMethod, 'students'>, string[]> = {
@@ -92,11 +94,9 @@ const identityOf = (method: keyof typeof IDENTITY, row: Record<string, string | 
 async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells[]) {
   const values = rows.map(row => ({ ...row }));
   const unknownLevels = new Set<string>();
-  let levels: string[] = [];
   await Promise.all(
     Object.entries(NAMES[method]).map(async ([column, source]) => {
-      const { names: stored, isStored, spell } = await loadNames(tenantId, source);
-      if (source === 'grades') levels = stored;
+      const { isStored, spell } = await loadNames(tenantId, source);
       for (const cells of values) {
         const names = namesIn(column, cells[column]).map(spell);
         if (source === 'grades') for (const name of names) if (!isStored(name)) unknownLevels.add(name);
@@ -104,22 +104,19 @@ async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells
       }
     }),
   );
-  return { values, levels, unknownLevels: [...unknownLevels] };
+  return { values, unknownLevels: [...unknownLevels] };
 }
 
 /** Only the column `teachers` can contain several names. */
 const namesIn = (column: string, cell = '') =>
   (column === 'teachers' ? cell.split(';') : [cell]).map(name => name.trim()).filter(Boolean);
 
-interface Centre {
-  branchId: string | null;
-  /** The names of its grades, in their order. */
-  levels: string[];
-}
-
 /** Finds the stored rows. One result for each row of the sheet. */
-const FIND: Record<ImportMethod, (ctx: SessionContext, rows: Cells[], centre: Centre) => Promise<Found[]>> = {
-  students: (ctx, rows, { levels }) => findStudents(ctx, childrenIn(rows, levels)),
+const FIND: Record<
+  ImportMethod,
+  (ctx: SessionContext, rows: Cells[], branchId: string | null) => Promise<Found[]>
+> = {
+  students: (ctx, rows) => findStudents(ctx, rows.map(childIn)),
 
   async teachers(ctx, rows) {
     const { name, phone } = teachers;
@@ -136,7 +133,7 @@ const FIND: Record<ImportMethod, (ctx: SessionContext, rows: Cells[], centre: Ce
   },
 
   /** Only those of the branch: another can have groups of the same name. */
-  async groups(ctx, rows, { branchId }) {
+  async groups(ctx, rows, branchId) {
     const stored = await getDb()
       .select({
         name: groups.name,
@@ -200,7 +197,7 @@ async function findStudents(ctx: SessionContext, children: Child[]): Promise<Fou
   });
 }
 
-type Child = ReturnType<typeof childrenIn>[number];
+type Child = ReturnType<typeof childIn>;
 
 const hasPhone = ({ phone, parentPhone }: Pick<Student, 'phone' | 'parentPhone'>) =>
   Boolean(phone || parentPhone);

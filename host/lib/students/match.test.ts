@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, BETA, startCentre } from '../../../tests/support/centre.ts';
@@ -92,7 +93,8 @@ test('a child is known by a phone in common and his name, and where letters leav
 
 test('the same name in the same grade leaves a doubt from three names on, even without a phone in common', async () => {
   const [fathers, mothers] = ['01255500021', '01155500021'];
-  const grade = 'تالتة ثانوي';
+  const [grade, beside, other] = ['تالتة ثانوي', 'تانية ثانوي', 'أولى ثانوي'];
+  for (const name of [other, beside, grade]) await make.row(schema.grades, { name });
   const stored = { fullName: 'عبد الرحمن نور الدين علي حسن', phone: null, parentPhone: fathers, grade };
   const { id } = await make.student(stored);
   const cases: [child: Partial<Student>, isInDoubt: boolean][] = [
@@ -104,7 +106,8 @@ test('the same name in the same grade leaves a doubt from three names on, even w
     [{ fullName: 'عبد الرحمن نور الدين', parentPhone: mothers }, false],
     [{ fullName: 'عبد الرحمن نور الدين حسن', parentPhone: mothers }, false],
     [{ fullName: 'عبد الله نور الدين علي', parentPhone: mothers }, false],
-    [{ parentPhone: mothers, grade: 'تانية ثانوي' }, false],
+    [{ parentPhone: mothers, grade: beside }, true],
+    [{ parentPhone: mothers, grade: other }, false],
     [{ parentPhone: mothers, grade: null }, false],
   ];
   for (const [child, isInDoubt] of cases) {

@@ -18,10 +18,7 @@ const ENDING = 8;
 export const LARGEST_FAMILY = 20;
 
 export type Identity = Pick<Student, 'fullName'> &
-  Partial<Pick<Student, 'phone' | 'parentPhone' | 'grade' | 'gender'>> & {
-    /** His other record may have one of these instead. */
-    gradesBeside?: string[];
-  };
+  Partial<Pick<Student, 'phone' | 'parentPhone' | 'grade' | 'gender'>>;
 
 /**
  * The same child has a phone in common, and the same name or a short form of it. The phone may be the parent's in one
@@ -76,7 +73,8 @@ export async function findKnownStudents(
   ctx: Caller,
   children: Identity[],
 ): Promise<Recognized[]> {
-  const wanted = children.map(compared);
+  const levels = await readLevels(db, ctx);
+  const wanted = children.map(child => ({ ...compared(child), grades: gradesAround(child, levels) }));
   const candidates = (await readCandidates(db, ctx, wanted)).map(compared);
   const byName = Map.groupBy(candidates, ({ name }) => name);
   const byThreeNames = Map.groupBy(candidates, ({ threeNames }) => threeNames);
@@ -142,12 +140,23 @@ const compared = <Child extends Identity>(child: Child) => ({
   name: fold(child.fullName ?? ''),
   twoNames: firstNames(child.fullName ?? '', 2),
   threeNames: firstNames(child.fullName ?? '', 3),
-  grades: [child.grade, ...(child.gradesBeside ?? [])].flatMap(grade => grade || []),
+  grades: gradesAround(child),
   phones: [...new Set([child.phone, child.parentPhone].map(phone => normalizePhone(phone)))]
     .filter(phone => phone !== null)
     .sort(),
   typed: `${child.phone?.trim() ?? ''}\n${child.parentPhone?.trim() ?? ''}`,
 });
+
+/** The names of the centre's grades, in their order. */
+async function readLevels(db: Database, ctx: Caller) {
+  const { grades } = schema;
+  const found = await db.select().from(grades).where(ofTenant(ctx, grades)).orderBy(grades.createdAt);
+  return found.map(({ name }) => name);
+}
+
+/** The child's grade and those beside it: in September, the stored one is a year old. */
+const gradesAround = ({ grade }: Identity, levels: string[] = []) =>
+  grade ? [grade, ...levels.filter((_, i) => [levels[i - 1], levels[i + 1]].includes(grade))] : [];
 
 function likeness(a: Compared, b: Compared): Likeness {
   if (!a.name || !b.name) return 'other';
