@@ -107,7 +107,7 @@ test('a cancelled lesson shows so while families are still being told, and only 
     const requests: Promise<WakeLockSentinel>[] = [];
     const request = navigator.wakeLock.request.bind(navigator.wakeLock);
     navigator.wakeLock.request = async kind => {
-      requests.push(request(kind));
+      requests.unshift(request(kind));
       return requests[0] as Promise<WakeLockSentinel>;
     };
     return requests;
@@ -125,6 +125,11 @@ test('a cancelled lesson shows so while families are still being told, and only 
   await page.getByText(/^بنبلّغ الأهالي/).waitFor();
   const unreached = 'لسه ما وصلتهمش رسالة';
   expect(await page.getByText(unreached).count()).toBe(0);
+  expect(await staysAwake()).toBe(true);
+  await locks.evaluate(async ([lock]) => {
+    await (await lock)?.release(); // as when the window is minimised
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
   expect(await staysAwake()).toBe(true);
 
   gateway.resolve({ status: 500 });

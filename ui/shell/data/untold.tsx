@@ -32,6 +32,9 @@ async function stayAwake() {
   await lock?.release();
 }
 
+// Minimising the window ends the lock.
+document.addEventListener('visibilitychange', () => isSending() && stayAwake());
+
 export const isSending = () => rounds.size > 0;
 
 export const allSent = () => Promise.allSettled(rounds).then(() => true);
