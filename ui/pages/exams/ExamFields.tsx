@@ -46,11 +46,14 @@ export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues, exam?
   closeAt:
     (!closeAt && ('exams.validation.dates_required' as const)) ||
     (closeAt <= openAt && ('exams.validation.close_after_open' as const)) ||
-    (exam?.status === 'published' &&
-      closeAt !== toLocalMinute(exam.closeAt) &&
-      hasClosed({ closeAt: new Date(closeAt) }) &&
-      ('exams.validation.closing_passed' as const)),
+    (exam && closeAt !== toLocalMinute(exam.closeAt) && closingFault(exam, new Date(closeAt))),
 });
+
+/** Whoever changes the closing time believes that the exam is open until then. */
+function closingFault({ status }: ListedExam, closeAt: Date) {
+  if (status === 'closed' || status === 'archived') return 'exams.validation.stays_closed' as const;
+  if (status === 'published' && hasClosed({ closeAt })) return 'exams.validation.closing_passed' as const;
+}
 
 interface ExamFieldsProps {
   form: FormPart<ExamValues>;

@@ -275,6 +275,12 @@ test('a published exam keeps to the morning it was stored with, and can’t be c
   await closes.fill('2/3/2098');
   await button('حفظ').click();
   await expect.poll(async () => (await api.exams.get(exam.id))?.closeAt.getFullYear()).toBe(2098);
+
+  await api.exams.close(exam.id);
+  await open(`/exams/${exam.id}`);
+  await closes.fill('2/3/2099');
+  await button('حفظ').click();
+  await page.getByText('مش بيتفتح تاني').waitFor();
 });
 
 test('an essay is graded within its marks, exported with what came since, and cleared for a retake', async () => {
