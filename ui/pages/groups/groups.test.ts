@@ -101,6 +101,7 @@ test('a group whose hour was given away is restored knowingly, and then hinders 
   await page.keyboard.press('Enter');
   await choose(card('جبر'), 'تعديل');
   await dialog.getByLabel('السبت: وقت البداية').fill('15:00');
+  expect(await dialog.getByLabel('السبت: وقت النهاية').inputValue()).toBe('16:30'); // as long as before
   await page.keyboard.press('Enter');
   await told('تعارض مع مجموعة "\u2068كيمياء\u2069" يوم السبت (\u200e16:00-\u206017:30)');
 });

@@ -6,7 +6,7 @@ import type { Move } from '../../../host/handlers/lessons.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Banner, DateInput, endAlong, Field, TimeInput } from '../../shell/kit/index.ts';
+import { Banner, DateInput, endAlong, Field, TimeInput, useEndAlong } from '../../shell/kit/index.ts';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog } from './NoticeDialog.tsx';
 import { useTellOutcome } from './outcome.ts';
@@ -57,9 +57,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
   });
 
   const { newStartTime, newEndTime } = form.values;
-  const usualEnd = (start: string) =>
-    endAlong(originalStartTime, originalEndTime, start || originalStartTime);
-  const isEndTyped = newEndTime !== usualEnd(newStartTime);
+  const endFor = useEndAlong(newStartTime, newEndTime);
 
   return (
     <NoticeDialog
@@ -80,9 +78,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
         <Field label={t('schedule.reschedule.new_start')} required>
           <TimeInput
             {...form.bind('newStartTime')}
-            onChange={start =>
-              form.set({ newStartTime: start, newEndTime: isEndTyped ? newEndTime : usualEnd(start) })
-            }
+            onChange={start => form.set({ newStartTime: start, newEndTime: endFor(start) })}
             onOtherHalf={start =>
               form.set({ newStartTime: start, newEndTime: endAlong(newStartTime, newEndTime, start) })
             }

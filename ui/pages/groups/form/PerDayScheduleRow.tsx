@@ -2,7 +2,15 @@ import { weekdayKey } from '../../../../common/schedule.ts';
 import type { DeliveryMode, Weekday } from '../../../../db/schema/index.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../../shell/data/form.ts';
-import { type Controls, endAlong, Input, LinkInput, Select, TimeInput } from '../../../shell/kit/index.ts';
+import {
+  type Controls,
+  endAlong,
+  Input,
+  LinkInput,
+  Select,
+  TimeInput,
+  useEndAlong,
+} from '../../../shell/kit/index.ts';
 import type { DayEntry } from './week.ts';
 
 interface PerDayScheduleRowProps {
@@ -27,12 +35,14 @@ export function PerDayScheduleRow({
 }: PerDayScheduleRowProps) {
   const { t } = useLanguage();
   const { bind } = fieldsOver(entry, onChange, { controls, mistaken: isMistaken ? 'endTime' : undefined });
+  const endFor = useEndAlong(entry.startTime, entry.endTime);
   const name = t(`groups.form.day_${weekdayKey(day)}`);
   return (
     <fieldset className="flex min-w-0 flex-wrap items-center gap-2" aria-label={name}>
       <span className="w-20 font-medium">{name}</span>
       <TimeInput
         {...bind('startTime')}
+        onChange={startTime => onChange({ startTime, endTime: endFor(startTime) })}
         onOtherHalf={startTime =>
           onChange({ startTime, endTime: endAlong(entry.startTime, entry.endTime, startTime) })
         }

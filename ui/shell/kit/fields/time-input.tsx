@@ -4,7 +4,7 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { Button, once } from '../button.tsx';
 import { DateInput } from './date-input.tsx';
 import { Input, type InputProps } from './input.tsx';
-import { isAtNight, otherHalf, readTime, stepTime, timesIn } from './typed.ts';
+import { endAlong, isAtNight, otherHalf, readTime, stepTime, timesIn } from './typed.ts';
 import { useTypedText } from './typed-text.tsx';
 
 interface TimeInputProps
@@ -95,6 +95,13 @@ export function TimeInput({
       {typed.note}
     </>
   );
+}
+
+/** Returns the end for a new start: it goes along, and keeps the first length, unless somebody has typed another end. */
+export function useEndAlong(start: string, end: string) {
+  const [first] = useState({ start, end });
+  const usualEnd = (from: string) => endAlong(first.start, first.end, from || first.start);
+  return (newStart: string) => (end === usualEnd(start) ? usualEnd(newStart) : end);
 }
 
 interface DateTimeInputProps extends Pick<TimeInputProps, 'suggested' | 'isExtended'> {

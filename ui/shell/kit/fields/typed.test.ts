@@ -100,6 +100,7 @@ test.each([
   ['20:00', '12:00', '08:00', '12:00'], // typed as 8 and 12
   ['20:00', '', '08:00', ''],
   ['16:00', '18:00', '17:30', '19:30'],
+  ['', '18:00', '17:00', '18:00'],
 ])(
   'where the start goes from %s, with an end at "%s", to %s, the end is "%s"',
   (start, end, newStart, then) => expect(endAlong(start, end, newStart)).toBe(then),

@@ -118,7 +118,9 @@ export const otherHalf = (time: string) =>
  * 20:00–12:00 becomes 08:00–12:00.
  */
 export const endAlong = (start: string, end: string, newStart: string) =>
-  end > start ? minutesToTime(timeToMinutes(newStart) + timeToMinutes(end) - timeToMinutes(start)) : end;
+  start && end > start
+    ? minutesToTime(timeToMinutes(newStart) + timeToMinutes(end) - timeToMinutes(start))
+    : end;
 
 /** Nobody teaches then: 04:00 was probably meant as 16:00. */
 export const isAtNight = (time: string) => time >= '01:00' && time < '07:00';
