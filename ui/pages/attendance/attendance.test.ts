@@ -240,7 +240,7 @@ test('on a day without a lesson, the last roll call is offered before a new one;
   }
 
   await start();
-  const question = page.getByRole('alertdialog', { name: 'ماعندهاش حصة النهارده' });
+  const question = page.getByRole('alertdialog', { name: 'مالهاش حصة في الجدول النهارده' });
   await question.getByText('Mar 10, 2026 16:05').waitFor();
   await question.getByRole('button', { name: 'افتحها تاني' }).click();
   await row('ليلى').waitFor();
