@@ -137,6 +137,8 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
     if (chosenOn.current === today()) return;
     chosenOn.current = today();
     calendar.current?.getApi().today();
+    // Its own timer for the new day stands still while the computer sleeps. At this event, it looks at the clock.
+    document.dispatchEvent(new Event('visibilitychange'));
   }, [calendar]);
   useRefreshOnceOutdated(goToToday);
 

@@ -89,6 +89,7 @@ test('a calendar that was left open shows today in the morning, in its view, and
   await api.lessons.cancel({ groupId, originalDate: '2026-03-14', originalStartTime: '16:00' });
   await ground.setClock('2026-03-14T06:00:00Z');
   await lessonsOn('2026-03-14').getByText('❌').waitFor();
+  await page.locator('.fc-col-header .fc-day-today').waitFor();
   expect(await dialog.count()).toBe(0); // it would cancel Tuesday's lesson
 });
 
