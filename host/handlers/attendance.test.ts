@@ -106,22 +106,25 @@ test('of two desks that start a lesson’s session at once, one does', async () 
 test.each([
   ['2026-03-07T16:00', '2026-03-10T15:50', ['code', 'qr']],
   ['2026-03-09T22:30', '2026-03-10T00:10', []], // a lesson in Ramadan
-])('of a session begun at %s, one that begins at %s takes over %j', async (startedAt, at, taken) => {
-  onTestFinished(() => ground.setClock(null));
-  await ground.setClock(at);
-  const { id: groupId } = await make.group();
-  const earlier = { groupId, startedAt: new Date(startedAt), status: 'closed' } as const;
-  const { id: sessionId } = await make.row(schema.attendanceSessions, earlier);
-  const checkIn = async (method: 'qr' | 'code' | 'manual', checkedInAt: string) => {
-    const { id: studentId } = await make.student();
-    const row = { sessionId, studentId, method, checkedInAt: new Date(checkedInAt) };
-    await make.row(schema.attendanceCheckins, row);
-  };
-  await checkIn('qr', startedAt);
-  for (const method of ['qr', 'code', 'manual'] as const) await checkIn(method, at);
-  const { id } = await attendance.createSession({ groupId, alone: true });
-  expect((await attendance.listCheckins(id)).map(({ method }) => method).sort()).toEqual(taken);
-});
+])(
+  'of the check-ins to a session begun at %s, those at %s go into the next day’s: %j',
+  async (startedAt, at, taken) => {
+    onTestFinished(() => ground.setClock(null));
+    await ground.setClock('2026-03-10T16:00');
+    const { id: groupId } = await make.group();
+    const earlier = { groupId, startedAt: new Date(startedAt), status: 'closed' } as const;
+    const { id: sessionId } = await make.row(schema.attendanceSessions, earlier);
+    const checkIn = async (method: 'qr' | 'code' | 'manual', checkedInAt: string) => {
+      const { id: studentId } = await make.student();
+      const row = { sessionId, studentId, method, checkedInAt: new Date(checkedInAt) };
+      await make.row(schema.attendanceCheckins, row);
+    };
+    await checkIn('qr', startedAt);
+    for (const method of ['qr', 'code', 'manual'] as const) await checkIn(method, at);
+    const { id } = await attendance.createSession({ groupId, alone: true });
+    expect((await attendance.listCheckins(id)).map(({ method }) => method).sort()).toEqual(taken);
+  },
+);
 
 test('only active enrolments stand on the roster and have a code that checks in', async () => {
   const { groupId, studentId } = await make.enrolment({ attendanceCode: 'ABC234' });

@@ -13,7 +13,7 @@ import {
   type SQL,
   sql,
 } from 'drizzle-orm';
-import { endOfEarlierDays, heldRotation } from '../../common/attendance.ts';
+import { heldRotation, RECENT_MS } from '../../common/attendance.ts';
 import { now } from '../../common/clock.ts';
 import { startOfToday } from '../../common/day.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
@@ -273,27 +273,29 @@ async function assertNoneOpen(transaction: Database, ctx: SessionContext, groupI
   if (others) throw refused('session_just_started', 'Another session of the group is open');
 }
 
-/** Marks that were made by hand stay: they may be for the earlier lesson, added late. */
+/**
+ * A late lesson's own students may still come after midnight, and keep their check-ins there. Marks that were made by
+ * hand stay too: they may be for the earlier lesson, added late.
+ */
 async function takeEarlyCheckins(
   transaction: Database,
   ctx: SessionContext,
   { id, groupId }: AttendanceSession,
 ) {
-  const ofEarlierDays = transaction
-    .select({ id: sessions.id })
-    .from(sessions)
-    .where(
-      and(ofTenant(ctx, sessions), eq(sessions.groupId, groupId), lt(sessions.startedAt, endOfEarlierDays())),
-    );
+  const { startedAt } = sessions;
+  const { checkedInAt, method, sessionId, studentId } = checkins;
   const early = transaction
-    .selectDistinctOn([checkins.studentId], { id: checkins.id })
+    .selectDistinctOn([studentId], { id: checkins.id })
     .from(checkins)
+    .innerJoin(sessions, eq(sessions.id, sessionId))
     .where(
       and(
         ofTenant(ctx, checkins),
-        inArray(checkins.sessionId, ofEarlierDays),
-        inArray(checkins.method, ['qr', 'code']),
-        gte(checkins.checkedInAt, startOfToday()),
+        eq(sessions.groupId, groupId),
+        lt(startedAt, startOfToday()),
+        gte(checkedInAt, startOfToday()),
+        gte(checkedInAt, sql`${startedAt} + ${RECENT_MS} * interval '1 ms'`),
+        inArray(method, ['qr', 'code']),
       ),
     );
   await transaction.update(checkins).set({ sessionId: id }).where(inArray(checkins.id, early));
