@@ -1,5 +1,6 @@
 import { Play, Wallet } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { differ } from '../../shell/data/changes.ts';
@@ -41,9 +42,11 @@ export function CommissionsTab() {
     guarded: false,
     rules: range => ({ end: isReversed(range) && 'reports.commissions.invalid_range' }),
     async save({ start, end }) {
-      if (entries.length > 0 && !(await confirmResettle())) return false;
-      if (entries.length === 0 && ledger?.otherPayments.length && !(await confirmOverlap())) return false;
-      return api.commissions.settle({ periodStart: start, periodEnd: end });
+      const period = { periodStart: start, periodEnd: end };
+      const { entries, otherPayments } = await loadLedger(period); // a colleague may have settled a part
+      if (entries.length > 0 && !(await confirmResettle(entries))) return false;
+      if (entries.length === 0 && otherPayments.length > 0 && !(await confirmOverlap())) return false;
+      return api.commissions.settle(period);
     },
     done: ({ settled }) => ({ key: 'reports.commissions.settled_n', params: { n: settled } }),
     after: () => reload(),
@@ -66,9 +69,9 @@ export function CommissionsTab() {
     if (!isChosen && opened.ids.length === 0 && !isWriting()) form.set(due);
   });
 
-  const paid = entries.filter(entry => entry.paidAt);
-  const confirmResettle = () =>
-    confirm({
+  function confirmResettle(settled: CommissionEntry[]) {
+    const paid = settled.filter(entry => entry.paidAt);
+    return confirm({
       title: t('reports.commissions.confirm_resettle_title'),
       body: [
         <p key="period" className="font-medium text-ink">
@@ -77,11 +80,12 @@ export function CommissionsTab() {
         <p key="entries">
           {paid.length
             ? t('reports.commissions.confirm_resettle_paid', { n: paid.length })
-            : t('reports.commissions.confirm_resettle_body', { n: entries.length })}
+            : t('reports.commissions.confirm_resettle_body', { n: settled.length })}
         </p>,
       ],
       confirmText: t('reports.commissions.settle'),
     });
+  }
   const confirmOverlap = () =>
     confirm({
       title: t('reports.commissions.confirm_overlap_title', {

@@ -61,6 +61,16 @@ test('a period names what is unpaid beside it, and one that overlaps settled one
   await card('سامي').getByText('120 جنيه').first().waitFor();
 });
 
+test('on an old page too, a period of which a colleague has settled a part meanwhile is settled only if that is meant', async () => {
+  await teach('هالة', 10, { name: 'فيزياء', fee: 600 });
+  await openTab();
+  await page.getByText('مفيش عمولات محتسبة للفترة دي لسه.').waitFor();
+  await commissions.settle(FIRST_HALF);
+  await button('احتساب').click();
+  await question.getByText(/جزء منها محسوب قبل كده/).waitFor();
+  expect(await commissions.listEntries(NOVEMBER)).toEqual([]);
+});
+
 test('a deduction is typed with its minus behind it, and one that can’t be read isn’t paid out', async () => {
   await teach('هالة', 10, { name: 'فيزياء', fee: 5000 }); // 500 pounds a month
   await commissions.settle(NOVEMBER);
