@@ -82,7 +82,10 @@ const listenForSeats = () =>
       'subscriptions.transfer',
       'bookingRequests.approve',
     ],
-    ({ groupId, studentId }) => groupId && listNewcomer({ groupId, studentId }),
+    ({ groupId, studentId }) => {
+      askAgain(); // he may have left a group that is listed
+      if (groupId) listNewcomer({ groupId, studentId });
+    },
   );
 
 function LessonToCall({ lesson, onDone }: { lesson: ToCall; onDone: () => void }) {

@@ -25,7 +25,7 @@ test('the family of a student who gets a seat here, and only his, is listed for 
   await Promise.all([
     make.enrolment({ groupId }),
     make.enrolment({ groupId, studentId: await student('مريم'), status: 'pending' }),
-    make.enrolment({ studentId: moved, groupId: (await make.group({ subjectId })).id }),
+    make.enrolment({ studentId: moved, groupId: (await make.group({ name: 'جبر', subjectId })).id }),
     make.row(schema.bookingRequests, {
       studentName: 'منى',
       parentPhone,
@@ -38,11 +38,17 @@ test('the family of a student who gets a seat here, and only his, is listed for 
     await api.lessons.cancel({ groupId, originalDate, originalStartTime: '09:00', notify: false });
 
   await open(`/students/${moved}?tab=subjects`);
-  await button('نقل').click();
-  await dialog.getByRole('combobox').click();
-  await page.getByRole('option', { name: 'فيزياء' }).click();
-  await button('نقل الطالب').click();
-  await expect.poll(names).toEqual(['كريم', 'كريم']);
+  for (const [group, listed] of [
+    ['فيزياء', ['كريم', 'كريم']],
+    ['جبر', []],
+    ['فيزياء', ['كريم', 'كريم']],
+  ] as const) {
+    await button('نقل').click();
+    await dialog.getByRole('combobox').click();
+    await page.getByRole('option', { name: group }).click();
+    await button('نقل الطالب').click();
+    await expect.poll(names).toEqual(listed);
+  }
 
   await followLink('المجموعات');
   await choose(page.getByRole('article').filter({ hasText: 'فيزياء' }), 'إضافة طالب');
