@@ -10,6 +10,7 @@ import { changesOf, type EntryPatch, stepsOf } from '../lib/commissions/changes.
 import { computeEntries } from '../lib/commissions/earnings.ts';
 import type { Period } from '../lib/commissions/months.ts';
 import { netOf, ofPeriod, overlapping, readPayments } from '../lib/commissions/payments.ts';
+import { readCalledGroups } from '../lib/commissions/taught.ts';
 import { requirePermission, requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -80,6 +81,11 @@ export const commissionOperations = {
     assertDates(periodStart, periodEnd);
     await requireSeesPay(ctx);
     return readPayments(getDb(), ctx, overlapping({ periodStart, periodEnd }));
+  },
+
+  async listCalledGroups(ctx: SessionContext, { periodStart, periodEnd }: Period) {
+    assertDates(periodStart, periodEnd);
+    return readCalledGroups(getDb(), ctx, { periodStart, periodEnd });
   },
 
   async updateEntry(ctx: SessionContext, { patch, ...entry }: SeenEntry & { patch: EntryPatch }) {

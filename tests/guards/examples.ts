@@ -163,6 +163,7 @@ export function examples(r: Rows): Examples {
       listEntries: call(MARCH),
       listSummary: call(MARCH),
       listPayments: call(MARCH),
+      listCalledGroups: call(MARCH),
       dashboardSummary: call({ rangeStart: span.from, rangeEnd: span.to }),
       listAudit: call({ entryId: r.commission, teacherId: r.teacher, ...MARCH }),
       settle: needs('commissions.settle', MARCH),

@@ -96,19 +96,26 @@ function lastDayAttended(db: Database) {
   return sql`case when ${status} = 'cancelled' then greatest(${startDate}, ${lastLesson}) end`;
 }
 
-function readLessons(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
-  const { groupId, startedAt, archivedAt } = attendanceSessions;
-  // Days are in UTC, so that the amount is the same on every computer.
+function readLessons(db: Database, ctx: Caller, period: Period) {
+  const { groupId, archivedAt } = attendanceSessions;
   return db
     .select({ groupId, held: count() })
     .from(attendanceSessions)
-    .where(
-      and(
-        ofTenant(ctx, attendanceSessions),
-        isNull(archivedAt),
-        gte(startedAt, sql`${periodStart}::date::timestamp at time zone 'UTC'`),
-        lt(startedAt, sql`(${periodEnd}::date + 1)::timestamp at time zone 'UTC'`),
-      ),
-    )
+    .where(and(startedIn(ctx, period), isNull(archivedAt)))
     .groupBy(groupId);
 }
+
+/** The groups whose roll was called, by month. Archived roll calls count too: they are put away, not undone. */
+export function readCalledGroups(db: Database, ctx: Caller, period: Period) {
+  const { groupId, startedAt } = attendanceSessions;
+  const month = sql<string>`to_char(${startedAt} at time zone 'UTC', 'YYYY-MM')`;
+  return db.selectDistinct({ groupId, month }).from(attendanceSessions).where(startedIn(ctx, period));
+}
+
+/** Days are in UTC, so that the amount is the same on every computer. */
+const startedIn = (ctx: Caller, { periodStart, periodEnd }: Period) =>
+  and(
+    ofTenant(ctx, attendanceSessions),
+    gte(attendanceSessions.startedAt, sql`${periodStart}::date::timestamp at time zone 'UTC'`),
+    lt(attendanceSessions.startedAt, sql`(${periodEnd}::date + 1)::timestamp at time zone 'UTC'`),
+  );

@@ -146,7 +146,7 @@ export function CommissionsTab() {
         </>
       )}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
-      <SemesterWarnings entries={entries} />
+      {ledger && <SemesterWarnings {...ledger} />}
       {loading && <LoadingState />}
       {!loading && !error && entries.length === 0 && (
         <Card flush>

@@ -1,18 +1,17 @@
-import { toDay, today } from '../../../common/day.ts';
+import { today } from '../../../common/day.ts';
 import { sumOf } from '../../../common/sum.ts';
 import type { CommissionLineItem } from '../../../db/schema/index.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { api } from '../../shell/data/api.ts';
-import { useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Banner } from '../../shell/kit/index.ts';
 import { useReportMoney } from './money.ts';
+import type { Ledger } from './useLedger.ts';
 
 type MonthItem = Extract<CommissionLineItem, { kind: 'percent' }>;
 /** Keyed by group id. */
 type Semesters = Map<string, { startDate: string; endDate: string } | null>;
-/** `called` has the month and the group of each roll call. */
+/** `called` has the months and groups with a roll call. */
 type Facts = { semesters: Semesters; called: Set<string> };
 type Condition = (item: MonthItem, all: MonthItem[], facts: Facts) => boolean;
 
@@ -21,10 +20,11 @@ type Condition = (item: MonthItem, all: MonthItem[], facts: Facts) => boolean;
  * they can earn for months without lessons, and the old and the new groups for the same month. So can a single revision
  * night whose seats were taken the month before.
  */
-export function SemesterWarnings({ entries }: { entries: CommissionEntry[] }) {
-  const { data: groups = [] } = useOperation(() => api.groups.listAll(), [], { silent: true });
-  const { data: called = new Set<string>() } = useOperation(loadCalled, [], { silent: true });
-  const facts = { semesters: new Map(groups.map(({ id, semester }) => [id, semester])), called };
+export function SemesterWarnings({ entries, groups, calls }: Ledger) {
+  const facts = {
+    semesters: new Map(groups.map(({ id, semester }) => [id, semester])),
+    called: new Set(calls.map(({ groupId, month }) => inMonth(groupId, month))),
+  };
   return (
     <>
       <SemesterWarning text="outside_term" applies={isOutsideSemester} entries={entries} facts={facts} />
@@ -35,11 +35,6 @@ export function SemesterWarnings({ entries }: { entries: CommissionEntry[] }) {
 }
 
 const inMonth = (groupId: string, month: string) => `${month} ${groupId}`;
-
-async function loadCalled() {
-  const rolls = await api.attendance.listSessions();
-  return new Set(rolls.map(({ groupId, startedAt }) => inMonth(groupId, toDay(+startedAt).slice(0, 7))));
-}
 
 interface SemesterWarningProps {
   text: 'outside_term' | 'two_terms' | 'never_called';

@@ -92,11 +92,14 @@ test('a deduction is typed with its minus behind it, and one that can’t be rea
 test('a group that earns without a roll call is named if the teacher’s others were called that month', async () => {
   const groups = [
     { name: 'فيزياء', fee: 600 },
+    { name: 'كيمياء', fee: 400 },
     { name: 'ليلة المراجعة', fee: 200 },
   ];
-  const [physics = ''] = await teach('هالة', 10, ...groups);
+  const [physics = '', chemistry = ''] = await teach('هالة', 10, ...groups);
   await teach('سامي', 20, { name: 'كيمياء', fee: 300 }); // nobody calls his rolls
-  await make.row(schema.attendanceSessions, { groupId: physics, startedAt: new Date('2026-11-03T15:00Z') });
+  const startedAt = new Date('2026-11-03T15:00Z');
+  await make.row(schema.attendanceSessions, { groupId: physics, startedAt });
+  await make.row(schema.attendanceSessions, { groupId: chemistry, startedAt, archivedAt: startedAt });
   await commissions.settle(NOVEMBER);
   await openTab();
   await page.getByText(/^.?هالة.?: 20 جنيه \(.?ليلة المراجعة.?\)$/).waitFor();

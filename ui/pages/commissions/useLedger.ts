@@ -17,22 +17,29 @@ export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
 type Seen = Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount'>;
 export type EntryActions = ReturnType<typeof useLedger>['actions'];
 
+/** With what the warnings above the entries need, or these would move under the hand. */
 export async function loadLedger(period: Period) {
-  const [entries, totals] = await Promise.all([api.commissions.listEntries(period), loadTotals(period)]);
-  return { period, entries, ...totals };
+  const [entries, totals, groups, calls] = await Promise.all([
+    api.commissions.listEntries(period),
+    loadTotals(period),
+    api.groups.listAll(),
+    api.commissions.listCalledGroups(wholeMonthsOf(period)),
+  ]);
+  return { period, entries, groups, calls, ...totals };
 }
 
 const stateOf = ({ paidAt, netAmount }: Seen) => ({ paidAt, netAmount });
 
+const wholeMonthsOf = ({ periodStart, periodEnd }: Period) => ({
+  periodStart: `${periodStart.slice(0, 7)}-01`,
+  periodEnd: addDays(addMonths(`${periodEnd.slice(0, 7)}-01`, 1), -1),
+});
+
 async function loadTotals(period: Period) {
   const { periodStart, periodEnd } = period;
-  const wholeMonths = {
-    periodStart: `${periodStart.slice(0, 7)}-01`,
-    periodEnd: addDays(addMonths(`${periodEnd.slice(0, 7)}-01`, 1), -1),
-  };
   const [summary, payments] = await Promise.all([
     api.commissions.listSummary(period),
-    api.commissions.listPayments(wholeMonths),
+    api.commissions.listPayments(wholeMonthsOf(period)),
   ]);
   const isOwn = (payment: Period) => payment.periodStart === periodStart && payment.periodEnd === periodEnd;
   const overlaps = (payment: Period) => payment.periodStart <= periodEnd && payment.periodEnd >= periodStart;
