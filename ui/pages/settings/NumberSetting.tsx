@@ -13,6 +13,7 @@ export const NumberSetting = ({ draft, name, range, ...rest }: NumberSettingProp
   <NumberInput
     {...draft.bind(name)}
     value={draft.values[name] ?? SETTINGS_DEFAULTS[name]}
+    min={0}
     held
     empty={0}
     onChange={number => draft.set({ [name]: number })}
