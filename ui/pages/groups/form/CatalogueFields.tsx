@@ -21,11 +21,14 @@ interface CatalogueFieldsProps {
   subjects: Named[];
   /** The last day of the running semester that the group is about to leave. */
   leavesBefore?: string;
+  /** Whom the group has, unless it is new. */
+  formerTeacherId?: string | null;
 }
 
-export function CatalogueFields({ form, source, semesters, subjects, leavesBefore }: CatalogueFieldsProps) {
+export function CatalogueFields(props: CatalogueFieldsProps) {
+  const { form, source, semesters, subjects, leavesBefore, formerTeacherId } = props;
   const t = useVerticalT();
-  const { subjectId } = form.values;
+  const { subjectId, teacherId } = form.values;
   const teachers = useOperation(
     () => (subjectId ? api.groups.teachersForSubject(subjectId) : undefined),
     [subjectId],
@@ -79,9 +82,13 @@ export function CatalogueFields({ form, source, semesters, subjects, leavesBefor
         label={t('groups.form.teacher_label')}
         required
         hint={
-          subjectId
-            ? noTeachers && missing('groups.form.no_teachers_for_subject', '/subjects')
-            : t('groups.form.teacher_help')
+          formerTeacherId && teacherId && teacherId !== formerTeacherId ? (
+            <span className="text-warning-ink">{t('groups.form.teacher_changed')}</span>
+          ) : subjectId ? (
+            noTeachers && missing('groups.form.no_teachers_for_subject', '/subjects')
+          ) : (
+            t('groups.form.teacher_help')
+          )
         }
       >
         <SearchSelect

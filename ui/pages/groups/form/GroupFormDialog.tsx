@@ -140,6 +140,7 @@ export function GroupFormDialog({
           semesters={semesters}
           subjects={subjects}
           leavesBefore={isNew ? undefined : leavesBefore(stored?.semester, next)}
+          formerTeacherId={isNew ? undefined : stored?.teacherId}
         />
         <Field label={t('groups.form.gender_label')} required>
           <Select
