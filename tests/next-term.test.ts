@@ -123,6 +123,8 @@ test('where groups are chosen, branches tell equal names apart, and groups of ot
   await open(`/students/${studentId}?tab=subjects`);
   await press('نقل');
   expect(await offered('المجموعة الجديدة')).toEqual(told);
+  await pick('المجموعة الجديدة', 'أحياء ٠');
+  await sees('استخدم "إضافة حجز" بدل النقل');
 
   await open('/attendance');
   await press('بدء جلسة');

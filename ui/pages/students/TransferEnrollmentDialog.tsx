@@ -6,7 +6,8 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { endedLast, optionOf } from '../../shell/data/options.ts';
+import { endedLast, leavesBefore, optionOf } from '../../shell/data/options.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { withBranch } from '../../shell/display/tell-apart.ts';
 import { Field, FormDialog, type SearchOption, SearchSelect, Textarea } from '../../shell/kit/index.ts';
 import type { ProfileEnrolment } from './EnrollmentRow.tsx';
@@ -55,6 +56,9 @@ export function TransferEnrollmentDialog({
     after: onTransferred,
   });
 
+  const groupOf = (id: string) => groups.data?.find(group => group.id === id);
+  const [old, target] = [groupOf(from.id), groupOf(form.values.targetGroupId)];
+  const missesUntil = old && target && leavesBefore(old, target);
   return (
     <FormDialog
       form={{ ...form, error: form.error ?? groups.error, close: form.busy ? undefined : onClose }}
@@ -66,7 +70,15 @@ export function TransferEnrollmentDialog({
     >
       <Field
         label={t('transfer.target_label')}
-        hint={!groups.loading && targets.length === 0 && t('transfer.no_eligible_groups')}
+        hint={
+          missesUntil ? (
+            <span className="text-warning-ink">
+              {t('transfer.leaves_early', { date: isolated(missesUntil) })}
+            </span>
+          ) : (
+            !groups.loading && targets.length === 0 && t('transfer.no_eligible_groups')
+          )
+        }
       >
         {/* Not disabled while loading, or it wouldn't get the focus when the dialog opens. */}
         <SearchSelect

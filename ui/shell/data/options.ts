@@ -26,8 +26,12 @@ interface OfTerm {
   semester?: { startDate: string; endDate: string } | null;
 }
 
-const isOver = ({ semester }: OfTerm) => Boolean(semester && semester.endDate < today());
-const isAhead = ({ semester }: OfTerm) => Boolean(semester && semester.startDate > today());
+const isOver = ({ semester }: Pick<OfTerm, 'semester'>) => Boolean(semester && semester.endDate < today());
+const isAhead = ({ semester }: Pick<OfTerm, 'semester'>) => Boolean(semester && semester.startDate > today());
+
+/** The last day of the running term, if somebody leaves the group for one whose term hasn't begun. */
+export const leavesBefore = (from: Pick<OfTerm, 'semester'>, to: Pick<OfTerm, 'semester'>) =>
+  isOver(from) || isAhead(from) || !isAhead(to) ? undefined : from.semester?.endDate;
 
 /** The group's name, with a note if its term is over or hasn't begun. */
 export function joinedName(group: OfTerm, t: Translate) {

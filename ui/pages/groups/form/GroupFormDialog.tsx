@@ -5,18 +5,13 @@ import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useForm } from '../../../shell/data/form.ts';
 import { useOperation } from '../../../shell/data/operations.ts';
+import { leavesBefore } from '../../../shell/data/options.ts';
 import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
-import {
-  detectScheduleConflicts,
-  getsMeeting,
-  isIncomplete,
-  leavesBefore,
-  validateBasics,
-} from './checks.ts';
+import { detectScheduleConflicts, getsMeeting, isIncomplete, validateBasics } from './checks.ts';
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
 import { changesWeek, tellCreated, tellUpdated } from './outcome.ts';
 import { tellConflicts } from './refusals.ts';
@@ -102,7 +97,7 @@ export function GroupFormDialog({
 
   const record = toRecord(form.values);
   const { stored } = form.values;
-  const next = semesters.find(({ id }) => id === record.semesterId);
+  const semester = semesters.find(({ id }) => id === record.semesterId);
   const isUntold = !isNew && stored && stored.occupancyCount > 0 && changesWeek(record, stored);
   const makesMeeting = getsMeeting(record, isZoomConnected);
   return (
@@ -139,7 +134,7 @@ export function GroupFormDialog({
           source={stored}
           semesters={semesters}
           subjects={subjects}
-          leavesBefore={isNew ? undefined : leavesBefore(stored?.semester, next)}
+          leavesBefore={isNew || !stored ? undefined : leavesBefore(stored, { semester })}
           formerTeacherId={isNew ? undefined : stored?.teacherId}
         />
         <Field label={t('groups.form.gender_label')} required>

@@ -1,4 +1,3 @@
-import { today } from '../../../../common/day.ts';
 import { timeToMinutes, type WeeklyLesson, weeklyLessons } from '../../../../common/schedule.ts';
 import type { Group, Semester } from '../../../../db/schema/index.ts';
 import { differ } from '../../../shell/data/changes.ts';
@@ -42,14 +41,6 @@ export const validateBasics = (record: GroupRecord, isZoomConnected?: boolean, o
 
 const checkCapacityAgainstOccupancy = ({ capacity }: GroupRecord, count: number): Message | false =>
   capacity < count && { key: 'groups.validation.capacity_below_current', params: { count } };
-
-type Term = Pick<Semester, 'startDate' | 'endDate'>;
-
-/** The last day of the running semester, if the group leaves it for one that hasn't begun. */
-export const leavesBefore = (present?: Term | null, next?: Term) =>
-  present && next && present.startDate <= today() && today() < next.startDate && today() <= present.endDate
-    ? present.endDate
-    : undefined;
 
 /** The fields that conflicts depend on, of a stored group or of one that is about to be saved. */
 export type Scheduled = Pick<
