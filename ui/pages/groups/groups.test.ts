@@ -350,6 +350,13 @@ test("a form says what a changed week or term means for the families, and a week
   await told('فلازم تبلّغهم');
   await sendLink('سادسة');
   await told('اتبعت لـ 1 من 1 طالب');
+
+  const over = await make.semester({ startDate: addDays(today(), -99), endDate: addDays(today(), -10) });
+  await make.enrolment({ groupId: (await make.group({ name: 'خامسة', semesterId: over.id })).id });
+  await open('/groups');
+  await choose(card('خامسة'), 'تعديل');
+  await pick('الترم', present.name);
+  await dialog.getByText('طلابها الـ 1 هيفضلوا فيها').waitFor();
 });
 
 test('the link that is sent is that of the next lesson in the calendar, and once mended is sent again', async () => {

@@ -26,7 +26,8 @@ interface OfTerm {
   semester?: { startDate: string; endDate: string } | null;
 }
 
-const isOver = ({ semester }: Pick<OfTerm, 'semester'>) => Boolean(semester && semester.endDate < today());
+export const isOver = ({ semester }: Pick<OfTerm, 'semester'>) =>
+  Boolean(semester && semester.endDate < today());
 const isAhead = ({ semester }: Pick<OfTerm, 'semester'>) => Boolean(semester && semester.startDate > today());
 
 /** The last day of the running term, if somebody leaves the group for one whose term hasn't begun. */

@@ -5,7 +5,6 @@ import { api } from '../../../shell/data/api.ts';
 import type { FormState } from '../../../shell/data/form.ts';
 import { useOperation } from '../../../shell/data/operations.ts';
 import { optionOf } from '../../../shell/data/options.ts';
-import { isolated } from '../../../shell/display/format.ts';
 import { Field, SearchSelect } from '../../../shell/kit/index.ts';
 import type { GroupValues } from './values.ts';
 
@@ -19,14 +18,14 @@ interface CatalogueFieldsProps {
   source?: GroupWithRelations;
   semesters: Named[];
   subjects: Named[];
-  /** The last day of the running semester that the group is about to leave. */
-  leavesBefore?: string;
+  /** What becomes of the lessons or students if the group gets another semester. */
+  semesterWarning?: string;
   /** Whom the group has, unless it is new. */
   formerTeacherId?: string | null;
 }
 
 export function CatalogueFields(props: CatalogueFieldsProps) {
-  const { form, source, semesters, subjects, leavesBefore, formerTeacherId } = props;
+  const { form, source, semesters, subjects, semesterWarning, formerTeacherId } = props;
   const t = useVerticalT();
   const { subjectId, teacherId } = form.values;
   const teachers = useOperation(
@@ -51,10 +50,8 @@ export function CatalogueFields(props: CatalogueFieldsProps) {
         label={t('groups.form.semester_label')}
         required
         hint={
-          leavesBefore ? (
-            <span className="text-warning-ink">
-              {t('groups.form.semester_left', { date: isolated(leavesBefore) })}
-            </span>
+          semesterWarning ? (
+            <span className="text-warning-ink">{semesterWarning}</span>
           ) : (
             semesters.length === 0 && missing('groups.form.no_semesters', '/semesters')
           )

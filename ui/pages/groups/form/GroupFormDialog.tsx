@@ -1,11 +1,12 @@
 import { useNavigate } from 'react-router-dom';
 import type { Semester } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
-import { useVerticalT } from '../../../shell/contexts/language.tsx';
+import { useVerticalT, type VerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useForm } from '../../../shell/data/form.ts';
 import { useOperation } from '../../../shell/data/operations.ts';
-import { leavesBefore } from '../../../shell/data/options.ts';
+import { isOver, leavesBefore } from '../../../shell/data/options.ts';
+import { isolated } from '../../../shell/display/format.ts';
 import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
@@ -134,7 +135,7 @@ export function GroupFormDialog({
           source={stored}
           semesters={semesters}
           subjects={subjects}
-          leavesBefore={isNew || !stored ? undefined : leavesBefore(stored, { semester })}
+          semesterWarning={isNew || !stored ? undefined : describeLeaving(stored, semester, t)}
           formerTeacherId={isNew ? undefined : stored?.teacherId}
         />
         <Field label={t('groups.form.gender_label')} required>
@@ -166,3 +167,12 @@ export function GroupFormDialog({
 
 const GENDERS = ['mixed', 'male', 'female'] as const;
 const STATUSES = ['active', 'inactive'] as const;
+
+/** What becomes of a group's lessons or students if it gets another semester. */
+function describeLeaving(group: GroupWithRelations, semester: Semester | undefined, t: VerticalT) {
+  if (!semester || semester.id === group.semesterId) return;
+  const lastDay = leavesBefore(group, { semester });
+  if (lastDay) return t('groups.form.semester_left', { date: isolated(lastDay) });
+  if (!isOver(group) || !group.occupancyCount) return;
+  return t('groups.form.semester_kept', { count: group.occupancyCount });
+}
