@@ -24,9 +24,13 @@ type Taught = ScheduledGroup & Pick<GroupWithRelations, 'occupancyCount'>;
 /** The host notifies families only if a whole group moves online. After other changes of the week, staff must tell them. */
 export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT): Message {
   if (!group.occupancyCount || !changesWeek(group, before)) return 'groups.toast.updated';
-  const lessons = weeklyLessons(group).map(({ weekday, startTime, endTime, deliveryMode }) => {
-    const day = t(`groups.form.day_${weekdayKey(weekday)}`);
-    return `${day} ${isolated(`${startTime}–${endTime}`)} (${t(`groups.form.delivery_mode_${deliveryMode}`)})`;
+  const alike = Map.groupBy(weeklyLessons(group), ({ startTime, endTime, deliveryMode }) => {
+    const hours = isolated(`${startTime}–\u2060${endTime}`); // on one line
+    return `${hours} (${t(`groups.form.delivery_mode_${deliveryMode}`)})`;
+  });
+  const lessons = Array.from(alike, ([how, ofDays]) => {
+    const days = ofDays.map(({ weekday }) => t(`groups.form.day_${weekdayKey(weekday)}`));
+    return `${days.join(t('common.list_separator'))} ${how}`;
   });
   return { key: 'groups.toast.updated_untold', params: { days: listNames(lessons) }, tone: 'warning' };
 }
