@@ -69,7 +69,7 @@ export default function StudentsPage() {
   const list = useList(known, { searchIn, pageSize: PAGE_SIZE });
   const waitsForAll = isPart && list.search.value.trim() !== '';
   const shown = waitsForAll ? [] : list.paged;
-  const isElsewhere = useIsElsewhere(list, branchId);
+  const isElsewhere = useIsElsewhere(list, known && !isPart ? branchId : undefined);
   // Only for the visible rows: for a large centre's students, this takes longer than loading the students.
   const shownIds = shown.map(({ id }) => id).join();
   const enrolments = useOperation(
