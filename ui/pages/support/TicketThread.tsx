@@ -1,4 +1,5 @@
 import { Lock } from 'lucide-react';
+import { useLocation } from 'react-router-dom';
 import type { SupportTicket, TicketMessage } from '../../../host/lib/control/tickets.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -19,9 +20,12 @@ async function loadThread(ticketId: string) {
 export function TicketThread({ ticketId, onBack }: { ticketId: string; onBack: () => void }) {
   const { t, language } = useLanguage();
   const confirm = useConfirm();
-  const thread = useOperation(() => loadThread(ticketId), [ticketId], {
+  const { key: visit } = useLocation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the header's button, which counts new answers, loads them
+  const thread = useOperation(() => loadThread(ticketId), [ticketId, visit], {
     failed: 'support.load_failed',
     silent: true,
+    keepPrevious: true,
     loadedOnce: true, // loading marks the answers as read, so somebody must be there
   });
   const { ticket, messages } = thread.data ?? {};

@@ -48,7 +48,7 @@ test('a ticket is opened, answered and closed, and no typed text is lost on the 
   expect(await query('select subject from support_tickets')).toEqual([{ subject: 'الإيميل مش بيوصل' }]);
 });
 
-test('an answer that comes in the night is still unread in the morning', async () => {
+test('an answer that comes in the night is unread in the morning, until the button that counts it is pressed', async () => {
   const { api } = host;
   const { ticketId } = await api.support.create({ subject: 'الطابعة', body: 'مش شغالة' });
   await open('/support');
@@ -62,6 +62,9 @@ test('an answer that comes in the night is still unread in the morning', async (
   onTestFinished(() => ground.setClock(null));
   await expect.poll(lists).toBeGreaterThan(before); // what is open has been loaded again
   expect(await api.support.getUnreadCount()).toMatchObject({ unread: 1 });
+
+  await button('الدعم الفنى').click();
+  await expect.poll(() => api.support.getUnreadCount()).toMatchObject({ unread: 0 });
 });
 
 test('a list that fails says so, and the header counts at its next focus', async () => {
