@@ -49,10 +49,11 @@ export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues, exam?
     (exam && closeAt !== toLocalMinute(exam.closeAt) && closingFault(exam, new Date(closeAt))),
 });
 
-/** Whoever changes the closing time believes that the exam is open until then. */
+/** Whoever sets a later closing time believes that the exam is open until then. */
 function closingFault({ status }: ListedExam, closeAt: Date) {
-  if (status === 'closed' || status === 'archived') return 'exams.validation.stays_closed' as const;
-  if (status === 'published' && hasClosed({ closeAt })) return 'exams.validation.closing_passed' as const;
+  const isOver = hasClosed({ closeAt });
+  if (status === 'published') return isOver && ('exams.validation.closing_passed' as const);
+  return status !== 'draft' && !isOver && ('exams.validation.stays_closed' as const);
 }
 
 interface ExamFieldsProps {
