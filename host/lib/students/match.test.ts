@@ -91,7 +91,7 @@ test('a child is known by a phone in common and his name, and where letters leav
   });
 });
 
-test('the same name in the same grade leaves a doubt from three names on, even without a phone in common', async () => {
+test('the same name in the same grade or one beside it leaves a doubt from three names on, even without a phone in common', async () => {
   const [fathers, mothers] = ['01255500021', '01155500021'];
   const [grade, beside, other] = ['تالتة ثانوي', 'تانية ثانوي', 'أولى ثانوي'];
   for (const name of [other, beside, grade]) await make.row(schema.grades, { name });
