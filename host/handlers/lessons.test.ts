@@ -154,6 +154,26 @@ test('families that no message had reached are named after an undo, with the pho
   }
 });
 
+test('a lesson that was postponed and then falls out names also whom only a call can have told of the later day', async () => {
+  const { groupId, originalStartTime } = await aComingLesson();
+  const lesson = { groupId, originalDate: addDays(today(), -1), originalStartTime };
+  await make.enrolment({ groupId, studentId: (await make.student({ email: null, parentPhone: null })).id });
+  const named = async () => (await lessons.listMisled(lesson)).misled.map(({ told }) => told);
+  const { override } = await lessons.reschedule({
+    ...lesson,
+    newDate: addDays(today(), 2),
+    newStartTime: '19:00',
+  });
+  await query(
+    `update lesson_schedule_overrides set cancelled_at = now() - interval '3 minutes' where id = $1`,
+    [override.id],
+  );
+  await lessons.revertOverride(override.id);
+  expect(await named()).toEqual(['perhaps']);
+  await lessons.cancel(lesson);
+  expect(await named()).toEqual(['nothing']);
+});
+
 test('every desk sees which families expect something else, even if messages failed', async () => {
   const lesson = await aComingLesson();
   const { groupId } = lesson;

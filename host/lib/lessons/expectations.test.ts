@@ -81,6 +81,8 @@ test('families that expect something else than the calendar shows are always nam
   const lesson = { groupId, originalDate: DAY };
   /** Whether the change that was undone last had stood long enough for a call. */
   let hadStood = false;
+  /** Whether it had moved the lesson. */
+  let wasMove = false;
 
   async function enrol() {
     const place = families.length;
@@ -144,6 +146,7 @@ test('families that expect something else than the calendar shows are always nam
     if (!occurrence) return;
     if (occurrence.status !== 'scheduled') {
       hadStood = random.chance(0.5);
+      wasMove = occurrence.override?.action === 'rescheduled';
       if (hadStood) await query(AGE);
       return api.lessons.revertOverride(occurrence.override?.id ?? '');
     }
@@ -220,7 +223,7 @@ test('families that expect something else than the calendar shows are always nam
       const told = toldTo(family);
       if (told) return told === truth ? undefined : told;
       if (scheduled !== truth) return 'nothing';
-      return hadStood && !inForce.length && truth !== 'off' ? 'perhaps' : undefined;
+      return hadStood && !inForce.length && (truth !== 'off' || wasMove) ? 'perhaps' : undefined;
     });
     const { misled } = await api.lessons.listMisled(lesson);
     const toldBy = new Map(misled.map(({ studentId, told }) => [studentId, wordOf(told)]));

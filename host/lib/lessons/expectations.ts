@@ -38,11 +38,11 @@ export interface Misled {
   told: Slot | 'cancelled' | 'nothing' | 'perhaps';
 }
 
-/** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
+/** The families to call about a lesson. None are listed once the actual day and those they may expect are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
-  const { group, actual, families, mayHaveBeenCalled } = await loadExpectations(db, lesson);
+  const { group, actual, families, calledTo, mayHaveBeenCalled } = await loadExpectations(db, lesson);
   const misled = families.flatMap(({ studentId, name, phoneToCall, toldBy, expected }): Misled[] => {
-    const isOver = ![expected, actual].some(slot => slot && slot.date >= today());
+    const isOver = ![expected, actual, calledTo].some(slot => slot && slot.date >= today());
     const isRight = expected?.date === actual?.date && expected?.time === actual?.time;
     if (isOver || (isRight && (toldBy || !mayHaveBeenCalled))) return [];
     const told = toldBy ? (expected ?? 'cancelled') : isRight ? 'perhaps' : 'nothing';
@@ -92,9 +92,16 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
   const inForce = changes.filter(({ supersedesId }) => !supersedesId);
   const undo = changes.findLast(({ action }) => action === 'reverted');
   const undone = changes.find(({ id }) => id === undo?.supersedesId);
-  const stoodMs = undo && undone ? +undo.cancelledAt - +undone.cancelledAt : 0;
-  const mayHaveBeenCalled = !inForce.length && stoodMs > SLIP_MS;
-  return { group, families, mayHaveBeenCalled, actual: slotBy(inForce) };
+  const calledAbout =
+    undo && undone && +undo.cancelledAt - +undone.cancelledAt > SLIP_MS ? undone : undefined;
+  return {
+    group,
+    families,
+    /** Where the lesson had been moved to, if somebody may have called the families about it. */
+    calledTo: calledAbout && newSlotOf(calledAbout),
+    mayHaveBeenCalled: !inForce.length && Boolean(calledAbout),
+    actual: slotBy(inForce),
+  };
 }
 
 const newSlotOf = ({ newDate, newStartTime }: Override): Slot | undefined =>

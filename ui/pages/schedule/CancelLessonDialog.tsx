@@ -52,9 +52,9 @@ export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonCha
   );
 }
 
-/** The lesson had been moved, and a family still expects it on a day to come. */
+/** The lesson had been moved, and a family may still expect it on a day to come. */
 async function isExpectedLater(occurrence: Occurrence) {
   const { groupId, originalDate } = scheduledSlot(occurrence);
   const { misled } = await api.lessons.listMisled({ groupId, originalDate });
-  return misled.some(({ told }) => typeof told === 'object' && told.date >= today());
+  return misled.length > 0;
 }
