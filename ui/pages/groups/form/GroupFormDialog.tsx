@@ -6,6 +6,7 @@ import { api } from '../../../shell/data/api.ts';
 import { useForm } from '../../../shell/data/form.ts';
 import { useOperation } from '../../../shell/data/operations.ts';
 import { isOver, leavesBefore } from '../../../shell/data/options.ts';
+import { whileSending } from '../../../shell/data/untold.tsx';
 import { isolated } from '../../../shell/display/format.ts';
 import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
@@ -73,7 +74,8 @@ export function GroupFormDialog({
       tellConflicts(conflicts, t);
       return false;
     }
-    return edited ? api.groups.update(edited.id, changes) : api.groups.create(record);
+    // The families of a group that goes online are told before it answers.
+    return edited ? whileSending(api.groups.update(edited.id, changes)) : api.groups.create(record);
   }
 
   const form = useForm({
