@@ -7,7 +7,6 @@ import {
   inArray,
   isNotNull,
   isNull,
-  lt,
   lte,
   or,
   type SQL,
@@ -282,23 +281,21 @@ async function takeEarlyCheckins(
   ctx: SessionContext,
   { id, groupId }: AttendanceSession,
 ) {
-  const { startedAt } = sessions;
-  const { checkedInAt, method, sessionId, studentId } = checkins;
-  const early = transaction
-    .selectDistinctOn([studentId], { id: checkins.id })
-    .from(checkins)
-    .innerJoin(sessions, eq(sessions.id, sessionId))
+  const { checkedInAt, method, sessionId } = checkins;
+  await transaction
+    .update(checkins)
+    .set({ sessionId: id })
+    .from(sessions)
     .where(
       and(
         ofTenant(ctx, checkins),
+        eq(sessions.id, sessionId),
         eq(sessions.groupId, groupId),
-        lt(startedAt, startOfToday()),
         gte(checkedInAt, startOfToday()),
-        gte(checkedInAt, sql`${startedAt} + ${RECENT_MS} * interval '1 ms'`),
+        gte(checkedInAt, sql`${sessions.startedAt} + ${RECENT_MS} * interval '1 ms'`),
         inArray(method, ['qr', 'code']),
       ),
     );
-  await transaction.update(checkins).set({ sessionId: id }).where(inArray(checkins.id, early));
 }
 
 async function change(ctx: SessionContext, id: string, changes: Partial<AttendanceSession>) {
