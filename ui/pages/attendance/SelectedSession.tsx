@@ -1,5 +1,6 @@
 import { Lock, LockOpen, MonitorSmartphone } from 'lucide-react';
-import { endOfEarlierDays } from '../../../common/attendance.ts';
+import { isRecent } from '../../../common/attendance.ts';
+import { startOfToday } from '../../../common/day.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -61,7 +62,7 @@ export function SelectedSession({ session, hint, slug, onChanged }: SelectedSess
             {t('attendance.selected.close_btn')}
           </Button>
         </div>
-        {isOpen && startedAt < endOfEarlierDays() && (
+        {isOpen && startedAt < startOfToday() && !isRecent(session) && (
           <div className="basis-full">
             <Banner tone="warning">{t('attendance.selected.earlier_day')}</Banner>
           </div>

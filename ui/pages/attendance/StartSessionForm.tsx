@@ -1,6 +1,5 @@
 import { type RefObject, useRef } from 'react';
-import { heldRotation, RECENT_MS, ROTATION } from '../../../common/attendance.ts';
-import { now } from '../../../common/clock.ts';
+import { heldRotation, isRecent, ROTATION } from '../../../common/attendance.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import type { AttendanceMethod } from '../../../db/schema/index.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
@@ -100,12 +99,12 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
         api.attendance.listSessions({ groupId }),
         hasLessonToday(groupId),
       ]);
-      const open = known.filter(({ status }) => status === 'open');
-      const recent = [...open, ...known].find(({ startedAt }) => +now() - +startedAt <= RECENT_MS);
+      const leftOpen = known.filter(({ status }) => status === 'open');
+      const recent = [...leftOpen, ...known].find(isRecent);
       if (recent ? !(await confirmSecond(recent)) : !hasLesson && !(await confirmWithoutLesson(known[0])))
         return false;
       // Students' phones might check in to a session that was left open.
-      await Promise.all(open.map(({ id }) => closeSession(id)));
+      await Promise.all(leftOpen.map(({ id }) => closeSession(id)));
       return api.attendance.createSession({
         groupId,
         method: methodOf(values),
