@@ -9,10 +9,7 @@ import { refreshShown } from '../../shell/data/outdated.ts';
 import type { RollCall } from './useRollCall.ts';
 
 interface Mark {
-  student: RosterEntry;
   isPresent: boolean;
-  /** Tells "present, absent, present" from a double click. */
-  press: number;
   state: 'on its way' | 'stored' | 'lost';
 }
 
@@ -33,8 +30,11 @@ export async function closeSession(id: string) {
 export function useMarks(sessionId: string, { setCheckins, reload }: RollCall) {
   const [marks, setMarks] = useState<Record<string, Mark>>({});
   const drafts = useDrafts();
-  const store = <T>(student: RosterEntry, send: () => Promise<T>) =>
-    drafts.whileStoring(() => inTurn(sessionId, student, () => untilAnswered(student, send)));
+  // By the time of the press, an action tells "present, absent, present" from a double click.
+  const storing =
+    <T>(send: (studentId: string) => Promise<T>) =>
+    (student: RosterEntry, _pressedAt: number) =>
+      drafts.whileStoring(() => inTurn(sessionId, student.id, () => untilAnswered(student, send)));
 
   async function checkIn(studentId: string) {
     try {
@@ -44,7 +44,7 @@ export function useMarks(sessionId: string, { setCheckins, reload }: RollCall) {
       return undefined; // by another desk or the student's phone, or by a call whose answer was lost
     }
   }
-  const markPresent = useAction(({ student }: Mark) => store(student, () => checkIn(student.id)), {
+  const markPresent = useAction(storing(checkIn), {
     done: 'attendance.toast.marked_present',
     failed: 'attendance.toast.mark_failed',
     after: added =>
@@ -53,47 +53,42 @@ export function useMarks(sessionId: string, { setCheckins, reload }: RollCall) {
         : reload(),
   });
   const markAbsent = useAction(
-    ({ student }: Mark) => store(student, () => api.attendance.removeCheckin(sessionId, student.id)),
+    storing(studentId => api.attendance.removeCheckin(sessionId, studentId)),
     {
       done: 'attendance.toast.marked_absent',
       failed: 'attendance.toast.unmark_failed',
-      after: (_, { student }) => setCheckins(rows => rows.filter(row => row.studentId !== student.id)),
+      after: (_, { id }) => setCheckins(rows => rows.filter(row => row.studentId !== id)),
     },
   );
 
   async function mark(student: RosterEntry, isPresent: boolean) {
     const { id } = student;
-    const press = (marks[id]?.press ?? 0) + 1;
-    const made: Mark = { student, isPresent, press, state: 'on its way' };
+    const made: Mark = { isPresent, state: 'on its way' };
     setMarks(last => ({ ...last, [id]: made }));
-    const isStored = await (isPresent ? markPresent : markAbsent)(made);
+    const isStored = await (isPresent ? markPresent : markAbsent)(student, performance.now());
     const state = isStored ? 'stored' : 'lost';
-    setMarks(last => (last[id] === made ? { ...last, [id]: { ...made, state } } : last));
+    setMarks(last => (last[id] === made ? { ...last, [id]: { isPresent, state } } : last));
   }
 
   return { marks, mark };
 }
 
 /** A student's marks are sent one after the other, so that the last one counts. */
-async function inTurn<T>(sessionId: string, { id: studentId }: RosterEntry, send: () => Promise<T>) {
-  const earlier = [...onTheirWay].filter(
+async function inTurn<T>(sessionId: string, studentId: string, send: () => Promise<T>) {
+  const before = [...onTheirWay].findLast(
     mark => mark.sessionId === sessionId && mark.studentId === studentId,
   );
-  const answer = Promise.all(earlier.map(({ settled }) => settled)).then(send);
+  const answer = Promise.resolve(before?.settled).then(send);
   const mark = { sessionId, studentId, settled: answer.catch(() => {}) };
   onTheirWay.add(mark);
-  try {
-    return await answer;
-  } finally {
-    onTheirWay.delete(mark);
-  }
+  return answer.finally(() => onTheirWay.delete(mark));
 }
 
 /** Sends a mark again whenever the connection has lost it, even if the page was left. */
-async function untilAnswered<T>({ fullName: name }: RosterEntry, send: () => Promise<T>) {
+async function untilAnswered<T>({ id, fullName: name }: RosterEntry, send: (id: string) => Promise<T>) {
   for (;;) {
     try {
-      return await send();
+      return await send(id);
     } catch (error) {
       const failure = error as CallFailure;
       if (isUnanswered(failure)) await answeredAgain();
