@@ -19,14 +19,13 @@ export default function LoginPage() {
 
   // After a power cut, the computer is often there before the router, and its user is still signed in.
   const isUsed = Boolean(credentials.email || credentials.password || forgotEmail);
-  const { data: restored } = useOperation(() => (isUsed ? undefined : api.auth.restoreSession()), [isUsed], {
+  const { data } = useOperation(() => (isUsed ? undefined : api.auth.restoreSession()), [isUsed], {
     silent: true,
     pollMs: RETRY_MS,
   });
-  const isSignedIn = Boolean(restored?.user);
   useEffect(() => {
-    if (isSignedIn) window.location.reload();
-  }, [isSignedIn]);
+    if (data?.user) window.location.reload();
+  }, [data]);
 
   const show = (next: typeof mode) => () => {
     setError('');
