@@ -123,7 +123,9 @@ test('where groups are chosen, branches tell equal names apart, and groups of ot
   await open(`/students/${studentId}?tab=subjects`);
   await press('نقل');
   expect(await offered('المجموعة الجديدة')).toEqual(told);
-  await pick('المجموعة الجديدة', 'أحياء ٠');
+  await page.getByRole('combobox', { name: 'المجموعة الجديدة' }).click();
+  await page.keyboard.type('أحياء ٠');
+  await page.keyboard.press('Tab');
   await sees('استخدم "إضافة حجز" بدل النقل');
 
   await open('/attendance');

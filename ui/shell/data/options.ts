@@ -5,15 +5,13 @@ import { formatDay } from '../display/instants.ts';
 import { type Known, withBranch } from '../display/tell-apart.ts';
 import { orderBy } from './list.ts';
 
-type Choosable = Known & { id: string; name: string };
+type Choosable = Known & { id: string; name: string; ownName?: string };
 
 /** For a select, which uses `known` to tell records with the same name apart. */
-export const optionOf = (record: Choosable) => ({
-  value: record.id,
-  label: withBranch(record).name,
-  name: record.name,
-  known: record,
-});
+export function optionOf(record: Choosable) {
+  const { name: label, ownName: name } = withBranch(record);
+  return { value: record.id, label, name, known: record };
+}
 
 /** For a select: each record once, sorted by name. */
 export function optionsByName(records: readonly (Choosable | null)[]) {
@@ -46,9 +44,9 @@ export function joinedName(group: OfTerm, t: Translate) {
 export const byTerm = (a: OfTerm, b: OfTerm) =>
   Number(isOver(a)) - Number(isOver(b)) || Number(isAhead(a)) - Number(isAhead(b));
 
-/** Sorted `byTerm`, with their joined names. */
+/** Sorted `byTerm`, with their joined names. They are still found by their own. */
 export const endedLast = <G extends OfTerm>(groups: readonly G[], t: Translate) =>
-  groups.map((group): G => ({ ...group, name: joinedName(group, t) })).sort(byTerm);
+  groups.map(group => ({ ...group, ownName: group.name, name: joinedName(group, t) })).sort(byTerm);
 
 /** Options that are shown as they are stored. */
 export const plainOptions = (...values: string[]) => values.map(value => ({ value, label: value }));

@@ -71,10 +71,10 @@ export function tellApart<E extends Entry>(entries: readonly E[], t?: Translate)
  * "Physics 1 · Dokki". The host names a group's branch only if the centre has several. Lists are searched by `ownName`,
  * since a branch can be called like a student.
  */
-export function withBranch<G extends Known & { name: string }>(group: G): G & { ownName: string } {
-  const { name: ownName } = group;
+export function withBranch<G extends Known & { name: string; ownName?: string }>(group: G) {
+  const { name, ownName = name } = group;
   const branch = nameOf(group.branch);
-  return { ...group, ownName, name: branch ? `${ownName} · ${isolated(branch)}` : ownName };
+  return { ...group, ownName, name: branch ? `${name} · ${isolated(branch)}` : name };
 }
 
 /** `tellApart` for records that are shown by their `name`. */
