@@ -93,8 +93,9 @@ function ExamHeader({ exam, settings, reload }: ExamHeaderProps) {
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
   const publish = usePublishing(reload, settings.saveChanges);
   const close = useEnding('close', reload);
-  const { subjectName, groupName, status } = exam;
-  const scope = [subjectName, groupName ?? (subjectName && t('exams.col.all_groups'))].filter(Boolean);
+  const { subjectName, groupName, branchName, status } = exam;
+  const ofSubject = groupName ?? (subjectName && t('exams.col.all_groups'));
+  const scope = [subjectName, ofSubject, branchName].filter(Boolean);
 
   return (
     <PageHeader
