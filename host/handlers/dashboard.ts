@@ -4,12 +4,13 @@ import { todayUtc } from '../../common/day.ts';
 import { percentOf } from '../../common/percent.ts';
 import { sumOf } from '../../common/sum.ts';
 import { getDb, schema } from '../../db/client.ts';
+import { branchOfGroup } from '../lib/branches.ts';
 import { bookableGroups, runningGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, countWhere, inUse, ofTenant, referredBy } from '../lib/rows.ts';
 
-const { bookingRequests, groups, semesters, students, subjects, subscriptions, teachers } = schema;
+const { bookingRequests, branches, groups, semesters, students, subjects, subscriptions, teachers } = schema;
 
 export type DashboardSummary = Awaited<ReturnType<typeof dashboardOperations.summary>>;
 type ActiveGroup = Awaited<ReturnType<typeof readActiveGroups>>[number];
@@ -93,6 +94,7 @@ function readActiveGroups(ctx: SessionContext, only?: AsShown) {
     .select({
       groupId: groups.id,
       groupName: groups.name,
+      branch: branches.name,
       subjectId: groups.subjectId,
       subjectName: subjects.name,
       teacherId: groups.teacherId,
@@ -103,9 +105,10 @@ function readActiveGroups(ctx: SessionContext, only?: AsShown) {
     .from(groups)
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .leftJoin(branches, branchOfGroup(db, ctx))
     .leftJoin(subscriptions, and(eq(subscriptions.groupId, groups.id), isActive(ctx)))
     .where(only?.asShown ? runningGroups(db, ctx) : bookableGroups(ctx))
-    .groupBy(groups.id, teachers.id, subjects.id)
+    .groupBy(groups.id, teachers.id, subjects.id, branches.id)
     .orderBy(groups.name);
 }
 

@@ -158,7 +158,9 @@ test('the profile gathers enrolments by subject, those still attended first', as
     stats: { totalSubjects: 3, activeSubjects: 1, totalEnrollments: 4, attendanceCount: 1 },
   });
   expect(await api.students.listActiveEnrollments([studentId, (await make.student()).id])).toEqual({
-    [studentId]: [{ groupId: current.groupId, groupName: expect.any(String), subjectName: 'Physics' }],
+    [studentId]: [
+      { groupId: current.groupId, groupName: expect.any(String), branch: null, subjectName: 'Physics' },
+    ],
   });
   expect(await api.students.listActiveEnrollments([])).toEqual({});
 });

@@ -11,7 +11,12 @@ const { attendanceCheckins: checkins, attendanceSessions: sessions } = schema;
 const { branches, groups, subjects, subscriptions, teachers } = schema;
 
 export type StudentProfile = Awaited<ReturnType<typeof readProfile>>;
-export type ActiveEnrolment = { groupId: string; groupName: string; subjectName: string | null };
+export type ActiveEnrolment = {
+  groupId: string;
+  groupName: string;
+  branch: string | null;
+  subjectName: string | null;
+};
 
 export async function readProfile(db: Database, ctx: Caller, student: Student) {
   const [enrolments, attendance] = await Promise.all([
@@ -32,10 +37,17 @@ export async function readProfile(db: Database, ctx: Caller, student: Student) {
 export async function readActiveEnrolments(db: Database, ctx: Caller, studentIds: string[]) {
   const { studentId } = subscriptions;
   const found = await db
-    .select({ studentId, groupId: groups.id, groupName: groups.name, subjectName: subjects.name })
+    .select({
+      studentId,
+      groupId: groups.id,
+      groupName: groups.name,
+      branch: branches.name,
+      subjectName: subjects.name,
+    })
     .from(subscriptions)
     .innerJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .leftJoin(branches, branchOfGroup(db, ctx))
     .where(
       and(
         ofTenant(ctx, subscriptions),

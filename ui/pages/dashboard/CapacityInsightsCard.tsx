@@ -1,6 +1,7 @@
 import { UsersRound } from 'lucide-react';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { withBranch } from '../../shell/display/tell-apart.ts';
 import { Card, cx, FillBar, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 import { MoreLink } from './MoreLink.tsx';
 import { NothingYet } from './NothingYet.tsx';
@@ -43,22 +44,22 @@ export function CapacityInsightsCard({ capacityInsights: rows }: Pick<DashboardS
       </p>
       <ul className="flex flex-col gap-3">
         {rows.map(row => (
-          <GroupFill key={row.groupId} row={row} />
+          <GroupFill key={row.groupId} row={row} name={withBranch({ ...row, name: row.groupName }).name} />
         ))}
       </ul>
     </Card>
   );
 }
 
-const GroupFill = ({ row }: { row: Insight }) => (
+const GroupFill = ({ row, name }: { row: Insight; name: string }) => (
   <li className="flex items-center gap-3">
     <div className="min-w-0 flex-1">
       <p className="lines muted">
-        <bdi className="font-medium text-ink">{row.groupName}</bdi>
+        <bdi className="font-medium text-ink">{name}</bdi>
         {row.subjectName && ' · '}
         <bdi>{row.subjectName}</bdi>
       </p>
-      <FillBar className="mt-1.5" size="md" value={row.pct} tone={toneOf(row)} label={row.groupName} />
+      <FillBar className="mt-1.5" size="md" value={row.pct} tone={toneOf(row)} label={name} />
     </div>
     <div className="min-w-11 text-end">
       <Ltr>

@@ -3,6 +3,7 @@ import { Link, useNavigate } from 'react-router-dom';
 import type { Student } from '../../../db/schema/index.ts';
 import type { ActiveEnrolment } from '../../../host/lib/students/profile.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { withBranch } from '../../shell/display/tell-apart.ts';
 import {
   Checkbox,
   Ltr,
@@ -95,9 +96,9 @@ export function StudentsTable({ students, enrolments, selection, onEdit, onDelet
 function GroupsBadge({ enrolments }: { enrolments?: ActiveEnrolment[] }) {
   const { isRTL } = useLanguage();
   if (!enrolments) return null;
-  const lines = enrolments.map(({ groupId, groupName, subjectName }) => (
+  const lines = enrolments.map(({ groupId, groupName: name, branch, subjectName }) => (
     <p key={groupId}>
-      <bdi>{subjectName ?? '—'}</bdi> {isRTL ? '←' : '→'} <bdi>{groupName}</bdi>
+      <bdi>{subjectName ?? '—'}</bdi> {isRTL ? '←' : '→'} <bdi>{withBranch({ name, branch }).name}</bdi>
     </p>
   ));
   return (
