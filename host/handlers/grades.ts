@@ -1,15 +1,10 @@
-import { and, eq, ne, type SQL } from 'drizzle-orm';
+import { and, eq, ne } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import type { Grade } from '../../db/schema/index.ts';
+import { listGrades } from '../lib/grades.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import {
-  type Caller,
-  getActiveTenantId,
-  readOfCentre,
-  requireTenant,
-  tenantIdFor,
-} from '../lib/identity/tenant.ts';
+import { getActiveTenantId, readOfCentre, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { register } from '../lib/registry.ts';
 import { fieldsOf, inUse, ofTenant, ownedRows } from '../lib/rows.ts';
 
@@ -23,14 +18,14 @@ type GradeInput = { name: string; status?: string };
 export const gradeOperations = {
   async list() {
     console.log('[grades:list] tenant:', getActiveTenantId());
-    const found = await readOfCentre(null, () => listGrades(null, eq(grades.status, 'active')), []);
+    const found = await readOfCentre(null, () => listGrades(getDb(), null, eq(grades.status, 'active')), []);
     console.log('[grades:list] rows:', found.length);
     return found;
   },
 
   listAll(ctx: SessionContext) {
     console.log('[grades:listAll] tenant of the user:', ctx.user.tenantId, 'used:', tenantIdFor(ctx));
-    return listGrades(ctx);
+    return listGrades(getDb(), ctx);
   },
 
   async create(ctx: SessionContext, { name, status }: GradeInput) {
@@ -70,12 +65,4 @@ async function countHolders(ctx: SessionContext, { id, name }: Grade) {
     db.$count(subjects, and(inUse(ctx, subjects), eq(subjects.level, name))),
   ]);
   return namesakes ? { students: 0, subjects: 0 } : { students: ofStudents, subjects: ofSubjects };
-}
-
-function listGrades(ctx: Caller, condition?: SQL) {
-  return getDb()
-    .select()
-    .from(grades)
-    .where(and(ofTenant(ctx, grades), condition))
-    .orderBy(grades.createdAt);
 }

@@ -5,6 +5,7 @@ import { FOLDING, fold } from '../../../common/search.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { seatedIn } from '../enrolment/seats.ts';
+import { listGrades } from '../grades.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import { together } from '../together.ts';
@@ -73,9 +74,9 @@ export async function findKnownStudents(
   ctx: Caller,
   children: Identity[],
 ): Promise<Recognized[]> {
-  const levels = await readLevels(db, ctx);
-  const wanted = children.map(child => ({ ...compared(child), grades: gradesAround(child, levels) }));
-  const candidates = (await readCandidates(db, ctx, wanted)).map(compared);
+  const levels = (await listGrades(db, ctx)).map(({ name }) => name);
+  const wanted = children.map(child => compared(child, levels));
+  const candidates = (await readCandidates(db, ctx, wanted)).map(known => compared(known));
   const byName = Map.groupBy(candidates, ({ name }) => name);
   const byThreeNames = Map.groupBy(candidates, ({ threeNames }) => threeNames);
   const byPhone = new Map<string, Compared<Student>[]>();
@@ -135,27 +136,20 @@ function samePhonesFirst(found: Compared<Student>[], { phones }: Compared) {
   return found.toSorted((one, other) => differs(one) - differs(other));
 }
 
-const compared = <Child extends Identity>(child: Child) => ({
+const compared = <Child extends Identity>(child: Child, levels: string[] = []) => ({
   child,
   name: fold(child.fullName ?? ''),
   twoNames: firstNames(child.fullName ?? '', 2),
   threeNames: firstNames(child.fullName ?? '', 3),
-  grades: gradesAround(child),
+  grades: gradesAround(child, levels),
   phones: [...new Set([child.phone, child.parentPhone].map(phone => normalizePhone(phone)))]
     .filter(phone => phone !== null)
     .sort(),
   typed: `${child.phone?.trim() ?? ''}\n${child.parentPhone?.trim() ?? ''}`,
 });
 
-/** The names of the centre's grades, in their order. */
-async function readLevels(db: Database, ctx: Caller) {
-  const { grades } = schema;
-  const found = await db.select().from(grades).where(ofTenant(ctx, grades)).orderBy(grades.createdAt);
-  return found.map(({ name }) => name);
-}
-
 /** The child's grade and those beside it: in September, the stored one is a year old. */
-const gradesAround = ({ grade }: Identity, levels: string[] = []) =>
+const gradesAround = ({ grade }: Identity, levels: string[]) =>
   grade ? [grade, ...levels.filter((_, i) => [levels[i - 1], levels[i + 1]].includes(grade))] : [];
 
 function likeness(a: Compared, b: Compared): Likeness {
