@@ -35,6 +35,13 @@ function takesCalls() {
   );
 }
 
+/** As if a change had been made some minutes ago. */
+const age = ({ id }: { id: string }, minutes: number) =>
+  query(
+    `update lesson_schedule_overrides set cancelled_at = now() - $2 * interval '1 minute' where id = $1`,
+    [id, minutes],
+  );
+
 const wereFamiliesTold = async ({ groupId }: { groupId: string }) =>
   Boolean((await lessons.listOverrides({ groupId }))[0]?.notificationSentAt);
 
@@ -145,8 +152,7 @@ test('families that no message had reached are named after an undo, with the pho
     [true, 3],
   ] as const) {
     const { override } = await lessons.cancel({ ...lesson, notify });
-    const age = `update lesson_schedule_overrides set cancelled_at = now() - $2 * interval '1 minute' where id = $1`;
-    await query(age, [override.id, minutes]);
+    await age(override, minutes);
     await lessons.revertOverride(override.id);
     expect((await lessons.listMisled(lesson)).misled).toMatchObject(
       minutes === 3 ? [{ phone: '01001234567', told: 'perhaps' }] : [],
@@ -164,10 +170,7 @@ test('a lesson that was postponed and then falls out names also whom only a call
     newDate: addDays(today(), 2),
     newStartTime: '19:00',
   });
-  await query(
-    `update lesson_schedule_overrides set cancelled_at = now() - interval '3 minutes' where id = $1`,
-    [override.id],
-  );
+  await age(override, 3);
   await lessons.revertOverride(override.id);
   expect(await named()).toEqual(['perhaps']);
   await lessons.cancel(lesson);
