@@ -69,8 +69,9 @@ export function wordPatterns(search: string) {
 }
 
 /**
- * Returns a function that tells how well a row fits: 2 if one of its texts contains the search, 1 if one has all its words
- * elsewhere, as مالك كريم عبد الله has those of مالك عبد الله, otherwise 0. An empty search fits every row.
+ * Returns a function that tells how well a row fits: 2 if one of its texts contains the search, 1 if one has all its
+ * words, but not side by side, as مالك كريم عبد الله has those of مالك عبد الله, otherwise 0. An empty search fits every
+ * row.
  */
 export function searcher(search: string) {
   const [whole, ...words] = [searchPattern(search), ...wordPatterns(search)].map(

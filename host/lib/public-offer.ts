@@ -70,7 +70,7 @@ export async function listOfferedGroups(db: Database, subjectId: string) {
 
 /**
  * `asShown` leaves out full groups and those whose semester is over. A group that only has seats for members is marked
- * with `membersOnly`. Grade, semester and branch are included: in January, next term's groups stand beside the old ones.
+ * with `membersOnly`. Grade, semester and branch are included, to tell apart subjects and groups of the same name.
  */
 export async function loadOfferTree(db: Database, only?: AsShown): Promise<PublicOfferTree> {
   const offered = await db
