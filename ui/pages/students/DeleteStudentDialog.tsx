@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { isRunning } from '../../../common/group-state.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
-import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
+import { type TextKey, useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { formatMoney, isolated } from '../../shell/display/format.ts';
@@ -19,7 +19,8 @@ interface DeleteStudentDialogProps {
 
 /** Names what would be deleted too, and asks a second time if there are check-ins. */
 export function DeleteStudentDialog({ student, done, onDeleted, onClose }: DeleteStudentDialogProps) {
-  const { t, language } = useLanguage();
+  const { language } = useLanguage();
+  const t = useVerticalT();
   const { data: belongings } = useOperation(() => loadBelongings(student.id), [student.id], {
     failed: 'students.toast.delete_failed',
     onFailed: onClose,
@@ -64,6 +65,7 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
                   <bdi className="font-semibold">{withBranch(group).name}</bdi>
                 </span>
               ))}
+              {t('students.delete_dialog.only_leaves')}
             </Banner>
           )}
           {papers > 0 && (
