@@ -126,7 +126,7 @@ test('where groups are chosen, branches tell equal names apart, and groups of ot
   await page.getByRole('combobox', { name: 'المجموعة الجديدة' }).click();
   await page.keyboard.type('أحياء ٠');
   await page.keyboard.press('Tab');
-  await sees('استخدم "إضافة حجز" بدل النقل');
+  await sees('ضيف له حجز من "الحجوزات" بدل النقل');
 
   await open('/attendance');
   await press('بدء جلسة');
