@@ -185,7 +185,7 @@ test('a person says which column is what, and to which branch they go', async ({
     await dialog.getByRole('combobox', { name: label }).click();
     await page.getByRole('option', { name: option }).click();
   };
-  await dialog.getByText('من غير عمود الرسايل مش هتوصل للأهالي').waitFor();
+  await dialog.getByText('من غير عمود، الرسايل مش هتوصل للأهالي').waitFor();
   await pick('تليفون ولي الأمر', 'الموبايل · D');
   await dialog.getByRole('cell', { name: '01112345678' }).waitFor();
   await pick('ولو مفيهوش رقم', 'رقم البيت · E');
