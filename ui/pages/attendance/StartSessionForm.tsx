@@ -1,6 +1,8 @@
 import { type RefObject, useRef } from 'react';
 import { heldRotation, isRecent, ROTATION } from '../../../common/attendance.ts';
+import { localDay } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
+import { weekdayOf } from '../../../common/schedule.ts';
 import type { AttendanceMethod } from '../../../db/schema/index.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
@@ -11,6 +13,7 @@ import { useAction } from '../../shell/data/operations.ts';
 import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
+import { shortDayName } from '../../shell/display/weekdays.ts';
 import { Field, FormDialog, NumberInput, SearchSelect, Select, useConfirm } from '../../shell/kit/index.ts';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { hasLessonToday } from '../schedule/index.ts';
@@ -86,7 +89,10 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
       t('attendance.create_dialog.no_lesson_title'),
       t('attendance.create_dialog.no_lesson_confirm'),
       last,
-      last && t('attendance.create_dialog.no_lesson_last', { time: timeOf(last) }),
+      last &&
+        t('attendance.create_dialog.no_lesson_last', {
+          time: `${shortDayName(weekdayOf(localDay(last.startedAt)), t)} ${timeOf(last)}`,
+        }),
     );
 
   const form = useForm({
