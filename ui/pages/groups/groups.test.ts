@@ -329,7 +329,7 @@ test("a form says what a changed week or term means for the families, and a week
   const { id: groupId } = await make.group({ name: 'سادسة', semesterId: present.id, scheduleJson });
   await make.enrolment({ groupId });
   const willHold = dialog.getByText('هيمشي كل أسبوع');
-  const willGo = dialog.getByText('الحصص اللي لحد اليوم ده هتتشال');
+  const willGo = dialog.getByText('هتتشال من الجدول');
   const lacksLink = dialog.getByText('لسه من غير لينك');
   await open('/groups');
   await choose(card('سادسة'), 'تعديل');
