@@ -92,10 +92,7 @@ export default function BookingRequestsPage() {
       ...last,
       requests: last.requests.map(row => (row.id === id ? { ...row, ...decision } : row)),
     }));
-  const approval = useApproval({
-    reload: loaded.reload,
-    onApproved: request => showDecision(request, { status: 'approved' }),
-  });
+  const approval = useApproval({ reload: loaded.reload, show: showDecision });
 
   if (!loaded.data) return <Pending operation={loaded} />;
   // A dialog closes if the reloaded list shows that a colleague has decided.

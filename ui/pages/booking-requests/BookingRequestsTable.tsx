@@ -51,12 +51,11 @@ export function BookingRequestsTable({
         parent_phone: (
           <>
             <bdi>{request.parentPhone}</bdi>
-            {request.status === 'approved' &&
-              (request.lacksMail || actions.approval.outcomeOf(request)?.lacksMail) && (
-                <p className="text-warning-ink text-xs" title={t('booking_requests.toast.email_failed')}>
-                  {t('booking_requests.row.lacks_mail')}
-                </p>
-              )}
+            {request.status === 'approved' && request.lacksMail && (
+              <p className="text-warning-ink text-xs" title={t('booking_requests.toast.email_failed')}>
+                {t('booking_requests.row.lacks_mail')}
+              </p>
+            )}
           </>
         ),
         subject: request.subject?.name,

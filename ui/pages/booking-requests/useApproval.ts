@@ -29,10 +29,11 @@ const forgetUnmailed = () => unmailed.splice(0);
 
 interface ApprovalOptions {
   reload: () => Promise<void>;
-  onApproved: (request: ListedRequest) => void;
+  /** Shows in the list what has become of a request. */
+  show: (request: ListedRequest, outcome: Partial<ListedRequest>) => void;
 }
 
-export function useApproval({ reload, onApproved }: ApprovalOptions) {
+export function useApproval({ reload, show }: ApprovalOptions) {
   const t = useVerticalT();
   const { settings, loading } = useCenterSettings();
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
@@ -47,16 +48,14 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
       const approved = await attempt(request, { address: 'ask', child: 'ask', withoutWaiting: true });
       if (!approved) return false;
-      keep(request, approved);
-      onApproved(request);
+      setAnswers(last => ({ ...last, [request.id]: approved }));
+      show(request, { status: 'approved' });
       tell(approved, request);
       followMail(request, approved);
       return approved;
     },
     { failed: 'booking_requests.toast.approve_failed', after: reload },
   );
-
-  const keep = ({ id }: ListedRequest, answer: Answer) => setAnswers(last => ({ ...last, [id]: answer }));
 
   /** Replaces the last code: several side by side would cover the next requests' buttons. */
   function tell({ attendanceCode: code }: Answer, { studentName }: ListedRequest) {
@@ -69,12 +68,11 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
   }
 
   /** The mail can take minutes, so the user may be on another page when it fails. */
-  async function followMail(request: ListedRequest, approved: Answer) {
+  async function followMail(request: ListedRequest, { attendanceCode }: Answer) {
     const mailed = api.bookingRequests.awaitConfirmation(request.id).catch(() => null);
-    const confirmationEmailSent = await whileSending(mailed);
-    if (confirmationEmailSent !== false) return;
-    keep(request, { ...approved, confirmationEmailSent });
-    unmailed.push(listTraits(request.studentName, approved.attendanceCode));
+    if ((await whileSending(mailed)) !== false) return;
+    show(request, { lacksMail: true });
+    unmailed.push(listTraits(request.studentName, attendanceCode));
     toast.warning(t('booking_requests.toast.email_failed'), {
       id: 'unmailed',
       description: unmailed.join(' • '),
@@ -149,7 +147,6 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
     return (
       answer && {
         code: answer.attendanceCode,
-        lacksMail: answer.confirmationEmailSent === false,
         cancelLink: cancelBookingUrl(answer.cancelToken, tenant?.slug ?? ''),
       }
     );
