@@ -13,6 +13,7 @@ import {
   useCopy,
   type useSelection,
 } from '../../shell/kit/index.ts';
+import { GroupName } from '../branches/index.ts';
 import { shownStatus } from './codes.ts';
 
 const TONES = { active: 'success', expired: 'destructive', used: 'neutral', disabled: 'neutral' } as const;
@@ -59,18 +60,7 @@ export function BookingCodesTable({ codes, all, boxOf, onDisable, onDelete }: Bo
         code: <Code code={code.code} />,
         subject: code.subject?.name,
         teacher: code.teacher?.name,
-        group: code.group && (
-          <>
-            <p className="lines" dir="auto">
-              {code.group.name}
-            </p>
-            {code.group.branch && (
-              <p className="hint">
-                <bdi>{code.group.branch}</bdi>
-              </p>
-            )}
-          </>
-        ),
+        group: code.group && <GroupName name={code.group.name} branch={code.group.branch} />,
         uses: `${code.usedCount} / ${code.maxUses}`,
         created: formatInstant(code.createdAt, 'MMM dd, yyyy HH:mm'),
         expiry: formatInstant(code.expiresAt, 'MMM dd, yyyy HH:mm'),

@@ -5,6 +5,7 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Button, CopyButton, Ltr, Table } from '../../shell/kit/index.ts';
+import { GroupName } from '../branches/index.ts';
 import { describeAnswers, type Questions } from './answers.ts';
 import { PaymentBadge, RequestStatusBadge } from './badges.tsx';
 import { amountOf, methodOf } from './payment.ts';
@@ -59,18 +60,7 @@ export function BookingRequestsTable({
           </>
         ),
         subject: request.subject?.name,
-        group: request.group && (
-          <>
-            <p className="lines" dir="auto">
-              {request.group.name}
-            </p>
-            {request.group.branch && (
-              <p className="hint">
-                <bdi>{request.group.branch}</bdi>
-              </p>
-            )}
-          </>
-        ),
+        group: request.group && <GroupName name={request.group.name} branch={request.group.branch} />,
         payment: <Payment request={request} onViewProof={() => onViewProof(request)} />,
         created: formatInstant(request.createdAt, 'MMM dd, yyyy'),
         status: <RequestStatusBadge status={request.status} />,

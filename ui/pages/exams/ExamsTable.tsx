@@ -6,6 +6,7 @@ import { useDelete } from '../../shell/data/delete.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Ltr, Menu, MenuItem, Table, useCopy } from '../../shell/kit/index.ts';
+import { GroupName } from '../branches/index.ts';
 import { ExamStatusBadge } from './badges.tsx';
 import { examLink, examTitle, type ListedExam } from './exam.ts';
 import { useEnding, usePublishing } from './status.ts';
@@ -76,16 +77,9 @@ function ExamScope({ exam }: { exam: ListedExam }) {
         </p>
       )}
       {exam.groupName ? (
-        <p className="lines text-sm" dir="auto">
-          {exam.groupName}
-        </p>
+        <GroupName name={exam.groupName} branch={exam.branchName} className="text-sm" />
       ) : (
         exam.subjectName && <p className="text-ink-3 text-sm">{t('exams.col.all_groups')}</p>
-      )}
-      {exam.branchName && (
-        <p className="hint">
-          <bdi>{exam.branchName}</bdi>
-        </p>
       )}
     </>
   );

@@ -4,6 +4,7 @@ import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { Ltr, StatusBadge, Table } from '../../shell/kit/index.ts';
+import { GroupName } from '../branches/index.ts';
 import { Seats } from './Seats.tsx';
 import { useGroupHead } from './useGroupHead.ts';
 
@@ -32,14 +33,7 @@ export function GroupTable({ groups, menuOf }: GroupTableProps) {
       cellsOf={group => ({
         name: (
           <>
-            <p className="lines font-medium text-ink" dir="auto">
-              {group.name}
-            </p>
-            {group.branch && (
-              <p className="hint">
-                <bdi>{group.branch.name}</bdi>
-              </p>
-            )}
+            <GroupName name={group.name} branch={group.branch?.name} className="font-medium text-ink" />
             <p className="hint">
               <bdi>{group.semester?.name}</bdi>
             </p>
