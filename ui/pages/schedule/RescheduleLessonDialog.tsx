@@ -6,7 +6,7 @@ import type { Move } from '../../../host/handlers/lessons.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Banner, DateInput, endAlong, Field, TimeInput, useEndAlong } from '../../shell/kit/index.ts';
+import { Banner, DateInput, Field, TimeInput, useEndAlong } from '../../shell/kit/index.ts';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog } from './NoticeDialog.tsx';
 import { useTellOutcome } from './outcome.ts';
@@ -57,7 +57,9 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
   });
 
   const { newStartTime, newEndTime } = form.values;
-  const endFor = useEndAlong(newStartTime, newEndTime);
+  const withEnd = useEndAlong(newStartTime, newEndTime, (newStartTime, newEndTime) =>
+    form.set({ newStartTime, newEndTime }),
+  );
 
   return (
     <NoticeDialog
@@ -76,13 +78,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
           <DateInput {...form.bind('newDate')} />
         </Field>
         <Field label={t('schedule.reschedule.new_start')} required>
-          <TimeInput
-            {...form.bind('newStartTime')}
-            onChange={start => form.set({ newStartTime: start, newEndTime: endFor(start) })}
-            onOtherHalf={start =>
-              form.set({ newStartTime: start, newEndTime: endAlong(newStartTime, newEndTime, start) })
-            }
-          />
+          <TimeInput {...form.bind('newStartTime')} {...withEnd} />
         </Field>
         <Field label={t('schedule.reschedule.new_end')}>
           <TimeInput {...form.bind('newEndTime')} start={newStartTime} />

@@ -30,7 +30,6 @@ export * from './fields/search-select.tsx';
 export * from './fields/secret-input.tsx';
 export * from './fields/select.tsx';
 export * from './fields/time-input.tsx';
-export { endAlong } from './fields/typed.ts';
 export * from './layers/confirm.tsx';
 export * from './layers/dialog.tsx';
 export * from './layers/form-dialog.tsx';

@@ -2,15 +2,7 @@ import { weekdayKey } from '../../../../common/schedule.ts';
 import type { DeliveryMode, Weekday } from '../../../../db/schema/index.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../../shell/data/form.ts';
-import {
-  type Controls,
-  endAlong,
-  Input,
-  LinkInput,
-  Select,
-  TimeInput,
-  useEndAlong,
-} from '../../../shell/kit/index.ts';
+import { type Controls, Input, LinkInput, Select, TimeInput, useEndAlong } from '../../../shell/kit/index.ts';
 import type { DayEntry } from './week.ts';
 
 interface PerDayScheduleRowProps {
@@ -35,17 +27,16 @@ export function PerDayScheduleRow({
 }: PerDayScheduleRowProps) {
   const { t } = useLanguage();
   const { bind } = fieldsOver(entry, onChange, { controls, mistaken: isMistaken ? 'endTime' : undefined });
-  const endFor = useEndAlong(entry.startTime, entry.endTime);
+  const withEnd = useEndAlong(entry.startTime, entry.endTime, (startTime, endTime) =>
+    onChange({ startTime, endTime }),
+  );
   const name = t(`groups.form.day_${weekdayKey(day)}`);
   return (
     <fieldset className="flex min-w-0 flex-wrap items-center gap-2" aria-label={name}>
       <span className="w-20 font-medium">{name}</span>
       <TimeInput
         {...bind('startTime')}
-        onChange={startTime => onChange({ startTime, endTime: endFor(startTime) })}
-        onOtherHalf={startTime =>
-          onChange({ startTime, endTime: endAlong(entry.startTime, entry.endTime, startTime) })
-        }
+        {...withEnd}
         className="w-30"
         aria-label={t('groups.form.day_start_aria', { day: name })}
       />

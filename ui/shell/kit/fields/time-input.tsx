@@ -97,11 +97,14 @@ export function TimeInput({
   );
 }
 
-/** Returns the end for a new start: it goes along, and keeps the first length, unless somebody has typed another end. */
-export function useEndAlong(start: string, end: string) {
+/** For the field of a start: the end goes along, and keeps the first length, unless somebody has typed another end. */
+export function useEndAlong(start: string, end: string, change: (start: string, end: string) => void) {
   const [first] = useState({ start, end });
   const usualEnd = (from: string) => endAlong(first.start, first.end, from || first.start);
-  return (newStart: string) => (end === usualEnd(start) ? usualEnd(newStart) : end);
+  return {
+    onChange: (newStart: string) => change(newStart, end === usualEnd(start) ? usualEnd(newStart) : end),
+    onOtherHalf: (newStart: string) => change(newStart, endAlong(start, end, newStart)),
+  };
 }
 
 interface DateTimeInputProps extends Pick<TimeInputProps, 'suggested' | 'isExtended'> {
