@@ -8,6 +8,7 @@ import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { endedLast, leavesBefore, optionOf } from '../../shell/data/options.ts';
 import { isolated } from '../../shell/display/format.ts';
+import { formatDay } from '../../shell/display/instants.ts';
 import { withBranch } from '../../shell/display/tell-apart.ts';
 import { Field, FormDialog, type SearchOption, SearchSelect, Textarea } from '../../shell/kit/index.ts';
 import type { ProfileEnrolment } from './EnrollmentRow.tsx';
@@ -73,7 +74,7 @@ export function TransferEnrollmentDialog({
         hint={
           missesUntil ? (
             <span className="text-warning-ink">
-              {t('transfer.leaves_early', { date: isolated(missesUntil) })}
+              {t('transfer.leaves_early', { date: isolated(formatDay(missesUntil)) })}
             </span>
           ) : (
             !groups.loading && targets.length === 0 && t('transfer.no_eligible_groups')

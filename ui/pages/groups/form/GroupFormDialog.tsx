@@ -8,6 +8,7 @@ import { useOperation } from '../../../shell/data/operations.ts';
 import { isOver, leavesBefore } from '../../../shell/data/options.ts';
 import { whileSending } from '../../../shell/data/untold.tsx';
 import { isolated } from '../../../shell/display/format.ts';
+import { formatDay } from '../../../shell/display/instants.ts';
 import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
@@ -174,7 +175,7 @@ const STATUSES = ['active', 'inactive'] as const;
 function describeLeaving(group: GroupWithRelations, semester: Semester | undefined, t: VerticalT) {
   if (!semester || semester.id === group.semesterId) return;
   const lastDay = leavesBefore(group, { semester });
-  if (lastDay) return t('groups.form.semester_left', { date: isolated(lastDay) });
+  if (lastDay) return t('groups.form.semester_left', { date: isolated(formatDay(lastDay)) });
   if (!isOver(group) || !group.occupancyCount) return;
   return t('groups.form.semester_kept', { count: group.occupancyCount });
 }
