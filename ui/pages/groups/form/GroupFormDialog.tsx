@@ -101,8 +101,9 @@ export function GroupFormDialog({
 
   const record = toRecord(form.values);
   const { stored } = form.values;
+  const edited = isNew ? undefined : stored;
   const semester = semesters.find(({ id }) => id === record.semesterId);
-  const isUntold = !isNew && stored && stored.occupancyCount > 0 && changesWeek(record, stored);
+  const isUntold = edited && edited.occupancyCount > 0 && changesWeek(record, edited);
   const makesMeeting = getsMeeting(record, isZoomConnected);
   return (
     <FormDialog
@@ -138,8 +139,8 @@ export function GroupFormDialog({
           source={stored}
           semesters={semesters}
           subjects={subjects}
-          semesterWarning={isNew || !stored ? undefined : describeLeaving(stored, semester, t)}
-          formerTeacherId={isNew ? undefined : stored?.teacherId}
+          semesterWarning={edited && describeLeaving(edited, semester, t)}
+          formerTeacherId={edited?.teacherId}
         />
         <Field label={t('groups.form.gender_label')} required>
           <Select
