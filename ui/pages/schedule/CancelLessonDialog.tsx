@@ -25,6 +25,7 @@ export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonCha
         notify,
         withoutWaiting: true,
       });
+      // `after` gets the values of the press, which may be older than the loaded ones.
       return { override, notify };
     },
     failed: 'schedule.cancel.err_generic',
