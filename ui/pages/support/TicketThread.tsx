@@ -1,8 +1,8 @@
 import { Lock } from 'lucide-react';
-import { useLocation } from 'react-router-dom';
 import type { SupportTicket, TicketMessage } from '../../../host/lib/control/tickets.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { useVisit } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { Button, Card, cx, useConfirm } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -20,7 +20,7 @@ async function loadThread(ticketId: string) {
 export function TicketThread({ ticketId, onBack }: { ticketId: string; onBack: () => void }) {
   const { t, language } = useLanguage();
   const confirm = useConfirm();
-  const { key: visit } = useLocation();
+  const visit = useVisit();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the header's button, which counts new answers, loads them
   const thread = useOperation(() => loadThread(ticketId), [ticketId, visit], {
     failed: 'support.load_failed',

@@ -65,6 +65,14 @@ test('an answer that comes in the night is unread in the morning, until the butt
 
   await button('الدعم الفنى').click();
   await expect.poll(() => api.support.getUnreadCount()).toMatchObject({ unread: 0 });
+
+  await query('update support_tickets set unread_by_customer = true where id = $1', [ticketId]);
+  await page.emulateMedia({ reducedMotion: 'no-preference' }); // the page that is left stays until it has faded out
+  onTestFinished(() => page.emulateMedia({ reducedMotion: 'reduce' }));
+  await page.getByRole('link', { name: 'المواد' }).click();
+  await page.getByRole('heading', { name: 'المواد', exact: true }).waitFor();
+  await expect.poll(() => page.getByRole('main').count()).toBe(1);
+  expect(await api.support.getUnreadCount()).toMatchObject({ unread: 1 });
 });
 
 test('a list that fails says so, and the header counts at its next focus', async () => {

@@ -68,7 +68,7 @@ export function useList<T>(
 }
 
 /** Changes when the user opens the same page again, from the sidebar or a notification. */
-function useVisit() {
+export function useVisit() {
   const { pathname, key } = useLocation();
   const [page] = useState(pathname);
   const visit = useRef(key);
