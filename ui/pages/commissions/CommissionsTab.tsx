@@ -56,7 +56,7 @@ export function CommissionsTab() {
   const opened = useSelection();
   const entries = ledger?.entries ?? [];
   const hasFailed = !!error && !loading;
-  // Settling waits for the entries: if there are any, it must be confirmed.
+  // Nothing is settled before the period's entries are shown.
   const isUnknown = loading || !period.start || !period.end || hasFailed;
 
   // A window that was left open moves on to the month that is now due, unless somebody has chosen or begun something.

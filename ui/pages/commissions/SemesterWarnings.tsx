@@ -6,7 +6,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { isolated } from '../../shell/display/format.ts';
 import { Banner } from '../../shell/kit/index.ts';
 import { useReportMoney } from './money.ts';
-import type { Ledger } from './useLedger.ts';
+import type { ShownLedger } from './useLedger.ts';
 
 type MonthItem = Extract<CommissionLineItem, { kind: 'percent' }>;
 /** Keyed by group id. */
@@ -20,7 +20,7 @@ type Condition = (item: MonthItem, all: MonthItem[], facts: Facts) => boolean;
  * they can earn for months without lessons, and the old and the new groups for the same month. So can a single revision
  * night whose seats were taken the month before.
  */
-export function SemesterWarnings({ entries, groups, calls }: Ledger) {
+export function SemesterWarnings({ entries, groups, calls }: ShownLedger) {
   const facts = {
     semesters: new Map(groups.map(({ id, semester }) => [id, semester])),
     called: new Set(calls.map(({ groupId, month }) => inMonth(groupId, month))),

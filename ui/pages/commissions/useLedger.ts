@@ -14,18 +14,23 @@ import { useConfirm } from '../../shell/kit/index.ts';
 import { useReportMoney } from './money.ts';
 
 export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
+export type ShownLedger = Awaited<ReturnType<typeof loadShown>>;
 type Seen = Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount'>;
 export type EntryActions = ReturnType<typeof useLedger>['actions'];
 
-/** With what the warnings above the entries need, or these would move under the hand. */
 export async function loadLedger(period: Period) {
-  const [entries, totals, groups, calls] = await Promise.all([
-    api.commissions.listEntries(period),
-    loadTotals(period),
+  const [entries, totals] = await Promise.all([api.commissions.listEntries(period), loadTotals(period)]);
+  return { period, entries, ...totals };
+}
+
+/** With what the warnings above the entries need: if they came later, the entries would move under the hand. */
+async function loadShown(period: Period) {
+  const [ledger, groups, calls] = await Promise.all([
+    loadLedger(period),
     api.groups.listAll(),
     api.commissions.listCalledGroups(wholeMonthsOf(period)),
   ]);
-  return { period, entries, groups, calls, ...totals };
+  return { ...ledger, groups, calls };
 }
 
 const stateOf = ({ paidAt, netAmount }: Seen) => ({ paidAt, netAmount });
@@ -64,7 +69,7 @@ export function useLedger({ start, end }: DateRange) {
     setData,
     ...load
   } = useOperation(
-    () => (start && end >= start ? loadLedger({ periodStart: start, periodEnd: end }) : undefined),
+    () => (start && end >= start ? loadShown({ periodStart: start, periodEnd: end }) : undefined),
     [start, end],
     { keepPrevious: true },
   );
