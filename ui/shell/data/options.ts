@@ -20,20 +20,18 @@ export function optionsByName(records: readonly (Choosable | null)[]) {
 }
 
 interface OfTerm {
-  name: string;
   semester?: { startDate: string; endDate: string } | null;
 }
 
-export const isOver = ({ semester }: Pick<OfTerm, 'semester'>) =>
-  Boolean(semester && semester.endDate < today());
-const isAhead = ({ semester }: Pick<OfTerm, 'semester'>) => Boolean(semester && semester.startDate > today());
+export const isOver = ({ semester }: OfTerm) => Boolean(semester && semester.endDate < today());
+const isAhead = ({ semester }: OfTerm) => Boolean(semester && semester.startDate > today());
 
 /** The last day of the running term, if somebody leaves the group for one whose term hasn't begun. */
-export const leavesBefore = (from: Pick<OfTerm, 'semester'>, to: Pick<OfTerm, 'semester'>) =>
+export const leavesBefore = (from: OfTerm, to: OfTerm) =>
   isOver(from) || isAhead(from) || !isAhead(to) ? undefined : from.semester?.endDate;
 
 /** The group's name, with a note if its term is over or hasn't begun. */
-export function joinedName(group: OfTerm, t: Translate) {
+export function joinedName(group: OfTerm & { name: string }, t: Translate) {
   const { name, semester } = group;
   if (isOver(group)) return `${name} · ${isolated(t('common.term_over'))}`;
   if (!semester || !isAhead(group)) return name;
@@ -45,7 +43,7 @@ export const byTerm = (a: OfTerm, b: OfTerm) =>
   Number(isOver(a)) - Number(isOver(b)) || Number(isAhead(a)) - Number(isAhead(b));
 
 /** Sorted `byTerm`, with their joined names. They are still found by their own. */
-export const endedLast = <G extends OfTerm>(groups: readonly G[], t: Translate) =>
+export const endedLast = <G extends OfTerm & { name: string }>(groups: readonly G[], t: Translate) =>
   groups.map(group => ({ ...group, ownName: group.name, name: joinedName(group, t) })).sort(byTerm);
 
 /** Options that are shown as they are stored. */
