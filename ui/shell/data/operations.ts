@@ -221,7 +221,7 @@ export interface ActionOptions<A extends unknown[], R> {
 }
 
 /** The same call isn't repeated sooner, so that a double click counts once, however quickly the host answers. */
-const DOUBLE_CLICK_MS = 300;
+const REPEATED_AFTER_MS = 300;
 const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 /**
@@ -250,7 +250,7 @@ export function useAction<A extends unknown[], R>(
     const values = args.filter(arg => !isEvent(arg)); // buttons pass their click event
     if (underWay.current && !differ(underWay.current, values)) return false;
     underWay.current = values;
-    const pressed = sleep(DOUBLE_CLICK_MS);
+    const pressed = sleep(REPEATED_AFTER_MS);
     const release = () => {
       if (underWay.current === values) underWay.current = undefined;
     };
