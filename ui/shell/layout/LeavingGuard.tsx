@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useBlocker } from 'react-router-dom';
-import { useLanguage } from '../contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import type { Draft } from '../data/draft.ts';
 import { useDrafts } from '../data/drafts.tsx';
 import { allSent, getToCall, isSending } from '../data/untold.tsx';
@@ -38,7 +38,7 @@ function useMayLeave() {
 
 /** Asks while messages are going out. If some fail meanwhile, the question whom to call takes its place. */
 function useMayLeaveUntold() {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const confirm = useConfirm();
   const ask = (matter: 'sending' | 'to_call', needless?: Promise<boolean>) =>
     confirm({
