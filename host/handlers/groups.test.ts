@@ -165,7 +165,13 @@ test('a claim of another centre, which this one can’t see, fails the sending i
 });
 
 test('a lesson that the calendar names is announced with its own link, and again once that is mended', async () => {
-  const { id } = await makeOnline({ meetingPassword: 'of-the-group', meetingProvider: 'zoom' });
+  const wednesdays = 'https://meet.example/wednesdays';
+  const { id } = await makeOnline({
+    meetingPassword: 'of-the-group',
+    meetingProvider: 'zoom',
+    deliveryMode: 'hybrid',
+    hybridDaySettings: { wednesday: { mode: 'online', meeting_url: wednesdays } },
+  });
   await enrol(id, { email: 'moved@family.test' });
   const lesson = { lessonDate: '2026-03-20', lessonTime: '18:30', meetingUrl: 'meet.example/worng' };
   const send = (changes = {}) =>
@@ -189,6 +195,8 @@ test('a lesson that the calendar names is announced with its own link, and again
   expect(answers.map(({ code }) => code).sort()).toEqual(['ALREADY_SENT', undefined]);
   expect(mails()).toHaveLength(2);
   expect(mails()[1]?.text).toContain(mended.meetingUrl);
+  await send({ lessonDate: '2026-03-25', meetingUrl: wednesdays });
+  expect(mails()[2]?.text).toContain('of-the-group');
 
   expect(await send({ lessonDate: '2026-03-23', meetingUrl: 'javascript:alert(1)' })).toMatchObject({
     code: 'NO_MEETING_URL',

@@ -3,7 +3,7 @@ import { and, asc, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { addDays, today } from '../../../common/day.ts';
 import { findLink } from '../../../common/link.ts';
-import { scheduledWeekdays, weekdayOf } from '../../../common/schedule.ts';
+import { scheduledWeekdays, weekdayOf, weeklyLessons } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
 import { asText } from '../input.ts';
@@ -94,8 +94,11 @@ export async function sendMeetingLink(
   if (!meetingUrl) throw codedError('NO_MEETING_URL', 'Set the meeting link before sending');
   const lesson = chosen ? readLesson(chosen) : findAnchorOccurrence(group);
   if (!lesson) throw codedError('NO_SCHEDULE', 'Group has no schedule set');
-  const isGroupMeeting = meetingUrl === groupLink;
-  const meetingPassword = (isGroupMeeting && group.meetingPassword) || null;
+  // A weekday's link has no passcode of its own; a single lesson's link leads to another meeting.
+  const isOfGroup = [group, ...weeklyLessons(group)].some(
+    ({ meetingUrl: link }) => findLink(link ?? '') === meetingUrl,
+  );
+  const meetingPassword = (isOfGroup && group.meetingPassword) || null;
   /** Logged with each message, to tell later who has the current one. A hash, since the passcode is secret. */
   const said = createHash('sha256')
     .update(JSON.stringify([lesson.lessonDate, lesson.lessonTime, meetingUrl, meetingPassword]))
@@ -117,7 +120,7 @@ export async function sendMeetingLink(
       ...lesson,
       meetingUrl,
       meetingPassword,
-      meetingProvider: isGroupMeeting ? group.meetingProvider : null,
+      meetingProvider: meetingUrl === groupLink ? group.meetingProvider : null,
       centerName,
       // The subject of a `manual` reminder says "today".
       reminderKind: lesson.lessonDate === today() ? 'manual' : 'lead',
