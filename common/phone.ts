@@ -46,6 +46,9 @@ export const parsePhone = (value: Value, country: CountryCode = DEFAULT_PHONE_CO
 export const isValidPhone = (value: Value, country?: CountryCode) =>
   parsePhone(value, country)?.isValid() ?? false;
 
+/** 01000000000 and its like are typed to fill the field. */
+export const isPlaceholderPhone = (value: Value) => /(\d)\1{6}$/.test(digitsOnly(value ?? ''));
+
 export const isValidOptionalPhone = (value: Value, country?: CountryCode) =>
   !value?.trim() || isValidPhone(value, country);
 

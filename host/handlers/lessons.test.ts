@@ -78,11 +78,13 @@ test('a landline, and what was typed to fill the field, count as no address, and
   const lesson = await aComingLesson();
   const enrol = async (values: Parameters<typeof make.student>[0]) =>
     make.enrolment({ groupId: lesson.groupId, studentId: (await make.student(values)).id });
-  const filler = { email: 'none@family.test', parentPhone: '01000000000' };
+  const filler = { email: 'none@family.test', parentPhone: '01012345678' };
   const others = Array.from({ length: 20 }, () => make.student(filler));
   await enrol({ fullName: '1', ...filler, phone: '01001234567' });
   await enrol({ fullName: '2', email: null, parentPhone: '02 27921234' });
   await enrol({ fullName: '3', email: null, parentPhone: '+201221234567' });
+  await enrol({ fullName: '4', email: null, parentPhone: '+201111111111', phone: '01007654321' });
+  await enrol({ fullName: '5', email: null, parentPhone: '', phone: '٠١٠ ٠٠٠٠ ٠٠٠٠' });
   await Promise.all(others);
 
   expect(await lessons.findReach({ ...lesson, event: 'lesson_cancelled' })).toMatchObject({ reached: 1 });
@@ -90,6 +92,8 @@ test('a landline, and what was typed to fill the field, count as no address, and
   expect((await lessons.listMisled(lesson)).misled.map(({ phone }) => phone)).toEqual([
     '01001234567',
     '02 27921234',
+    '01007654321',
+    null,
   ]);
 });
 

@@ -1,7 +1,7 @@
 import { and, count, eq, gt, inArray, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { isPlaceholderEmail } from '../../../common/email.ts';
-import { parsePhone } from '../../../common/phone.ts';
+import { isPlaceholderPhone, parsePhone } from '../../../common/phone.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { seatedIn } from '../enrolment/seats.ts';
 import { MAKER_NAME } from '../mail/brand.ts';
@@ -27,20 +27,23 @@ export async function loadEnrolledRecipients(db: Database, tenantId: string, gro
       studentId: students.id,
       name: students.fullName,
       email: real(students.email),
-      phone: real(parentPhone, sql`coalesce(${parentPhoneNormalized}, ${parentPhone})`),
+      parentPhone: real(parentPhone, sql`coalesce(${parentPhoneNormalized}, ${parentPhone})`),
       ownPhone: students.phone,
     })
     .from(subscriptions)
     .innerJoin(students, and(eq(students.id, subscriptions.studentId), eq(students.tenantId, tenantId)))
     .where(seatedIn({ user: { tenantId } }, groupId))
     .orderBy(students.fullName, students.id);
-  return enrolled.map(({ ownPhone, ...family }) => ({
-    ...family,
-    email: isPlaceholderEmail(family.email) ? null : family.email,
-    phone: isLandline(family.phone) ? null : family.phone || null,
-    phoneToCall: family.phone || ownPhone,
-    locale: 'ar' as const,
-  }));
+  return enrolled.map(({ parentPhone, ownPhone, ...family }) => {
+    const phone = isPlaceholderPhone(parentPhone) ? null : parentPhone || null;
+    return {
+      ...family,
+      email: isPlaceholderEmail(family.email) ? null : family.email,
+      phone: isLandline(phone) ? null : phone,
+      phoneToCall: phone ?? (isPlaceholderPhone(ownPhone) ? null : ownPhone),
+      locale: 'ar' as const,
+    };
+  });
 }
 
 /** WhatsApp takes messages to landlines too, and nobody gets them. */
