@@ -8,8 +8,8 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
 import { asText } from '../input.ts';
 import { assertHHmm, assertIsoDate } from '../lessons/slot.ts';
-import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
-import type { ChannelResult, NotificationRecipient } from '../notifications/notice.ts';
+import { type Family, loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
+import type { ChannelResult } from '../notifications/notice.ts';
 import { findReachable, findUnreached } from '../notifications/reached.ts';
 import { sendNotification } from '../notifications/service.ts';
 import { codedError } from '../reasons.ts';
@@ -55,12 +55,12 @@ export async function announceSwitch(
         .from(groups)
         .where(and(eq(groups.id, id), eq(groups.tenantId, tenantId), eq(groups.deliveryMode, deliveryMode))),
   });
-  return missedBy(results, recipients);
+  return missedBy(results, recipients).map(({ name }) => name);
 }
 
-function missedBy(results: ChannelResult[], recipients: NotificationRecipient[]) {
+function missedBy(results: ChannelResult[], recipients: Family[]) {
   const { reached } = tally(results);
-  return recipients.filter(({ studentId }) => !reached.has(studentId)).map(({ name }) => name);
+  return recipients.filter(({ studentId }) => !reached.has(studentId));
 }
 
 interface Lesson {
@@ -78,8 +78,7 @@ export interface ChosenLesson extends Lesson {
 /**
  * For a link that was set too late for the scheduled reminder. Can be called once for each lesson, and again with
  * `sentAt` as long as there are families whose last message said something else: then only they get it. In the result,
- * `sent` and `failed` count messages, `recipients` and `reached` count students, and `missed` has the names of students
- * whose families weren't reached.
+ * `sent` and `failed` count messages, `recipients` and `reached` count students, and `missed` has the families to call.
  */
 export async function sendMeetingLink(
   db: Database,
@@ -149,9 +148,11 @@ export async function sendMeetingLink(
     failed,
     recipients: recipients.length,
     reached: reached.size,
-    ...(chosen && { missed: missedBy(results, recipients) }),
+    ...(chosen && { missed: missedBy(results, recipients).map(toCall) }),
   };
 }
+
+const toCall = ({ studentId, name, phoneToCall }: Family) => ({ studentId, name, phone: phoneToCall });
 
 const loadAudience = (db: Database, { id, tenantId }: Group) =>
   Promise.all([loadEnrolledRecipients(db, tenantId, id), loadCenterName(db, tenantId)]);
@@ -174,7 +175,7 @@ function findAnchorOccurrence(group: Group): Lesson | null {
 interface Claim {
   id: string;
   sentAt: Date;
-  recipients: NotificationRecipient[];
+  recipients: Family[];
 }
 
 /**
@@ -185,7 +186,7 @@ async function claim(
   db: Database,
   group: Group,
   lesson: Lesson & { said: string },
-  students: NotificationRecipient[],
+  students: Family[],
   lastSentAt?: string,
 ): Promise<Claim> {
   const { id: groupId, tenantId } = group;

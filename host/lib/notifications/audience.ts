@@ -9,6 +9,8 @@ import { LARGEST_FAMILY } from '../students/same-child.ts';
 
 const { students, subscriptions, tenants } = schema;
 
+export type Family = Awaited<ReturnType<typeof loadEnrolledRecipients>>[number];
+
 /** `email` and `phone` are null if no message reaches the family there. `phoneToCall` can be a landline. */
 export async function loadEnrolledRecipients(db: Database, tenantId: string, groupId: string) {
   /** Null if more students have it than a family has children: it was typed to fill the field. */

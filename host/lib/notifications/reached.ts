@@ -2,12 +2,12 @@ import { and, asc, eq, inArray } from 'drizzle-orm';
 import { WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
-import type { NotificationRecipient } from './notice.ts';
+import type { Family } from './audience.ts';
 import { dialledNumber } from './whatsapp-gateway.ts';
 
 const { emailLog } = schema;
 
-type Addressed = Pick<NotificationRecipient, 'email' | 'phone'>;
+type Addressed = Pick<Family, 'email' | 'phone'>;
 
 /** As they are written in the log. */
 export const addressesOf = ({ email, phone }: Addressed) =>
@@ -18,7 +18,7 @@ export async function findUnreached(
   db: Database,
   tenantId: string,
   { type, ids }: { type: string; ids: string[] },
-  recipients: NotificationRecipient[],
+  recipients: Family[],
   subject: string,
 ) {
   const sent = await db
@@ -40,7 +40,7 @@ export async function findUnreached(
 }
 
 /** The recipients with an email address or, if the centre has switched WhatsApp on, a phone. */
-export async function findReachable(db: Database, tenantId: string, recipients: NotificationRecipient[]) {
+export async function findReachable(db: Database, tenantId: string, recipients: Family[]) {
   const { enabled } = await readSettings(db, tenantId, WHATSAPP_SETTINGS_KEY);
   return recipients.filter(
     ({ email, phone }) => addressesOf({ email, phone: enabled ? phone : null }).length > 0,

@@ -299,13 +299,16 @@ test('families that the link didn’t reach are named, and only they get it when
     ['منى', 'mona@third.test'],
     ['عمر', 'omar@third.test'],
   ]) {
-    const student = await make.student({ fullName, email, parentPhone: null });
+    const student = await make.student({ fullName, email, parentPhone: null, phone: '01001234567' });
     await make.enrolment({ groupId, studentId: student.id });
   }
   ground.mail.refuse('mona@third.test');
   await open('/groups');
   await sendLink('ثالثة');
-  await told('اللي ما وصلهمش: \u2068منى\u2069');
+  const toCall = page.getByRole('alertdialog', { name: 'كلّم الأهالي دول' });
+  await toCall.getByRole('listitem').filter({ hasText: 'منى' }).getByText('01001234567').waitFor();
+  expect(await toCall.getByRole('listitem').count()).toBe(1);
+  await toCall.getByRole('button', { name: 'حسناً' }).click();
 
   ground.mail.refuse(null);
   await sendLink('ثالثة');

@@ -10,7 +10,7 @@ import { whileSending } from '../../shell/data/untold.tsx';
 import { isolated, listNames } from '../../shell/display/format.ts';
 import { formatDate, formatDateTime } from '../../shell/display/instants.ts';
 import { Ltr, useConfirm } from '../../shell/kit/index.ts';
-import { findNextOnlineLesson } from '../schedule/index.ts';
+import { findNextOnlineLesson, PhoneNumbers } from '../schedule/index.ts';
 
 /** The link was sent before: `told` students have it, and it can be sent to those with the names `untold`. */
 interface AlreadySent {
@@ -77,6 +77,17 @@ export function useSendLink() {
     }
   }
 
+  function nameMissed({ missed }: Delivery) {
+    if (!missed?.length) return;
+    const body = (
+      <>
+        {t('groups.send_link_missed')}
+        <PhoneNumbers families={missed} />
+      </>
+    );
+    confirm({ isMessage: true, title: t('common.call_them'), body });
+  }
+
   return useAction(
     async ({ id }: GroupWithRelations) => {
       const next = await findNextOnlineLesson(id);
@@ -89,6 +100,7 @@ export function useSendLink() {
     },
     {
       done: outcomeOf,
+      after: nameMissed,
       failed: 'groups.toast.send_link_failed',
       codes: {
         NO_MEETING_URL: 'groups.toast.send_link_no_url',
@@ -101,10 +113,8 @@ export function useSendLink() {
 type Delivery = Awaited<ReturnType<typeof api.groups.sendMeetingLinkNow>>;
 
 /** Counts students, not messages: with WhatsApp on, a family gets two. */
-function outcomeOf({ sent, failed, reached, recipients, missed = [] }: Delivery): Message {
-  const params = { sent: reached, total: recipients, names: listNames(missed) };
-  if (sent > 0 && missed.length) return { key: 'groups.toast.send_link_partial', params, tone: 'warning' };
-  if (sent > 0) return { key: 'groups.toast.send_link_done', params };
+function outcomeOf({ sent, failed, reached, recipients }: Delivery): Message {
+  if (sent > 0) return { key: 'groups.toast.send_link_done', params: { sent: reached, total: recipients } };
   if (failed > 0) return { key: 'groups.toast.send_link_failed', tone: 'error' };
   return { key: 'groups.toast.send_link_no_recipients', tone: 'info' };
 }

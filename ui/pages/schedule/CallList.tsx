@@ -127,18 +127,22 @@ export function Families({ misled }: { misled: Misled[] }) {
   return [...alike].map(([told, families]) => (
     <div key={told} className="not-first:mt-2">
       <p>{told}</p>
-      <ul>
-        {families.map(({ studentId, name, phone }) => (
-          <li key={studentId} className="flex items-baseline gap-2">
-            <bdi className="flex-1 font-medium text-ink">{name}</bdi>
-            {phone ? (
-              <CopyButton value={phone} label={phone} copiedLabel={phone} dir="ltr" variant="link" silent />
-            ) : (
-              '—'
-            )}
-          </li>
-        ))}
-      </ul>
+      <PhoneNumbers families={families} />
     </div>
   ));
 }
+
+export const PhoneNumbers = ({ families }: { families: Omit<Misled, 'told'>[] }) => (
+  <ul>
+    {families.map(({ studentId, name, phone }) => (
+      <li key={studentId} className="flex items-baseline gap-2">
+        <bdi className="flex-1 font-medium text-ink">{name}</bdi>
+        {phone ? (
+          <CopyButton value={phone} label={phone} copiedLabel={phone} dir="ltr" variant="link" silent />
+        ) : (
+          '—'
+        )}
+      </li>
+    ))}
+  </ul>
+);
