@@ -74,9 +74,12 @@ function SemesterWarning({ text, applies, entries, facts }: SemesterWarningProps
   );
 }
 
-const isOutsideSemester: Condition = ({ groupId, month }, _, { semesters }) => {
+/** A group that was taught before its semester has been given a new one since. */
+const isOutsideSemester: Condition = ({ groupId, month }, _, { semesters, called }) => {
   const semester = semesters.get(groupId);
-  return !!semester && (month < semester.startDate.slice(0, 7) || semester.endDate.slice(0, 7) < month);
+  if (!semester) return false;
+  const isBefore = month < semester.startDate.slice(0, 7) && !called.has(inMonth(groupId, month));
+  return isBefore || semester.endDate.slice(0, 7) < month;
 };
 
 /** True if one semester ends and the next begins in the item's month, and groups of both earn in it. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
@@ -128,7 +129,7 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await entry.waitFor({ state: 'detached' });
 });
 
-test('groups that earn in a month outside their term are named with the sum, archived or not', async () => {
+test('groups that earn in a month outside their term are named with the sum, archived or not, unless they were taught before it', async () => {
   const over = await make.semester({ startDate: '2026-02-01', endDate: '2026-05-31' });
   const next = await make.semester({ startDate: '2026-07-01', endDate: '2026-09-30' });
   const earning = { teacherId, monthlyFeeEgp: 500 };
@@ -138,8 +139,11 @@ test('groups that earn in a month outside their term are named with the sum, arc
   const summer = await make.semester({ startDate: '2026-06-15', endDate: '2026-08-31' });
   const ended = await make.group({ ...earning, semesterId: spring.id, name: 'ربيع' });
   const begun = await make.group({ ...earning, semesterId: summer.id, name: 'صيف' });
-  for (const { id } of [old, coming, ended, begun])
+  const goingOn = await make.group({ ...earning, semesterId: next.id, name: 'مستمرة' });
+  for (const { id } of [old, coming, ended, begun, goingOn])
     await make.enrolment({ groupId: id, startDate: '2026-05-01' });
+  for (const { id } of [old, goingOn])
+    await make.row(schema.attendanceSessions, { groupId: id, startedAt: new Date('2026-06-03T15:00Z') });
   await host.api.groups.archive(old.id);
   await host.api.commissions.settle({ periodStart: '2026-06-01', periodEnd: '2026-06-30' });
   await openTab();
