@@ -91,6 +91,7 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
           : undefined
       }
     >
+      <p className="hint">{t('memberships.no_monthly_fees')}</p>
       <TierField
         tiers={tiers}
         heldId={heldId}

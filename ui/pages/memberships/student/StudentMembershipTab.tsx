@@ -31,6 +31,7 @@ export function StudentMembershipTab({ studentId }: { studentId: string }) {
   const change = { studentId, onSaved: loaded.reload, onClose };
   return (
     <div className="grid gap-4">
+      <p className="hint">{t('memberships.no_monthly_fees')}</p>
       {current.membership ? (
         <CurrentMembershipCard {...current} onOpen={setDialog} />
       ) : (
