@@ -50,14 +50,14 @@ export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdju
         {t('inventory.stock_dialog.current_label', { n: stored.data?.currentStock ?? '…' })}
       </p>
       {type === 'adjustment' && (
-        <Field
-          label={t('inventory.stock_dialog.direction')}
-          hint={form.values.direction === 'out' && t('inventory.stock_dialog.direction_out_hint')}
-        >
+        <Field label={t('inventory.stock_dialog.direction')}>
           <Select {...form.bind('direction')} options={directions} />
         </Field>
       )}
-      <Field label={t('inventory.stock_dialog.qty')}>
+      <Field
+        label={t('inventory.stock_dialog.qty')}
+        hint={t(`inventory.stock_dialog.direction_${form.values.direction}_hint`)}
+      >
         <NumberInput {...form.bind('qty')} min={0} decimals={2} autoFocus={type === 'restock'} />
       </Field>
       <Field label={t('inventory.stock_dialog.reason')}>
