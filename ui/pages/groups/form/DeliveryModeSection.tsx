@@ -35,7 +35,9 @@ export function DeliveryModeSection(props: MeetingFieldsProps) {
             </button>
           ))}
         </div>
-        <p className="hint">{t(`groups.form.delivery_mode_help_${deliveryMode}`)}</p>
+        <p className="hint">
+          {t(`groups.form.delivery_mode_help_${deliveryMode}`)} {t('groups.form.delivery_mode_every_week')}
+        </p>
       </fieldset>
       {lacksOnlineDay && <p className="banner tone-warning">{t('groups.form.no_online_day')}</p>}
       {deliveryMode !== 'offline' && <MeetingFields {...props} />}
