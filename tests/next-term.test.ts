@@ -89,7 +89,7 @@ test('where groups are chosen, branches tell equal names apart, and groups of ot
     const branch = await make.row(schema.branches, { tenantId, name });
     await make.group({ ...shared, name: 'أحياء ٢', branchId: branch.id });
   }
-  const from = await make.group({ ...shared, name: 'أحياء ٣' });
+  const from = await make.group({ ...shared, name: 'أحياء ١ 2' });
   const { studentId } = await make.enrolment({ groupId: from.id });
   const [teacher = '', subject = ''] = [
     (await api.teachers.list()).find(({ id }) => id === teacherId)?.name,
@@ -131,6 +131,11 @@ test('where groups are chosen, branches tell equal names apart, and groups of ot
   await open('/attendance');
   await press('بدء جلسة');
   expect(await offered('المجموعة')).toEqual(told);
+  const called = page.getByRole('combobox', { name: 'المجموعة' });
+  await called.click();
+  await page.keyboard.type('أحياء ١'); // the whole name of the one that is over
+  await page.keyboard.press('Enter');
+  await called.getByText(from.name).waitFor();
 
   await open('/booking');
   await fill({ 'اسم الطالب': 'سلمى رضا', 'هاتف ولي الأمر': '01112345678' });
@@ -145,5 +150,5 @@ test('where groups are chosen, branches tell equal names apart, and groups of ot
   const [first, last] = [begins, ahead.endDate].map(day => isolated(formatDate(day, 'ar')));
   await groups.getByText(`من ${first} لحد ${last}`).waitFor();
   const names = await groups.locator('> span:first-child').allInnerTexts();
-  expect(names.map(name => name.replace(/[\u2066-\u2069]/g, ''))).toEqual([...running, from.name, 'أحياء ٠']);
+  expect(names.map(name => name.replace(/[\u2066-\u2069]/g, ''))).toEqual([from.name, ...running, 'أحياء ٠']);
 });

@@ -42,9 +42,17 @@ export function joinedName(group: OfTerm & { name: string }, t: Translate) {
 export const byTerm = (a: OfTerm, b: OfTerm) =>
   Number(isOver(a)) - Number(isOver(b)) || Number(isAhead(a)) - Number(isAhead(b));
 
-/** Sorted `byTerm`, with their joined names. They are still found by their own. */
+/**
+ * Sorted `byTerm`, with their joined names. Only those whose term is over are searched by them: whoever types "Physics"
+ * mostly means its copy in the running term, "Physics 2".
+ */
 export const endedLast = <G extends OfTerm & { name: string }>(groups: readonly G[], t: Translate) =>
-  groups.map(group => ({ ...group, ownName: group.name, name: joinedName(group, t) })).sort(byTerm);
+  groups
+    .map(group => {
+      const name = joinedName(group, t);
+      return { ...group, ownName: isOver(group) ? name : group.name, name };
+    })
+    .sort(byTerm);
 
 /** Options that are shown as they are stored. */
 export const plainOptions = (...values: string[]) => values.map(value => ({ value, label: value }));
