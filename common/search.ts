@@ -72,13 +72,19 @@ export function wordPatterns(search: string) {
  * Returns a function that tells how well a row fits: 2 if one of its texts contains the search, 1 if one has all its
  * words, but not side by side, as مالك كريم عبد الله has those of مالك عبد الله, otherwise 0. An empty search fits every
  * row.
+ *
+ * A text can join several fields, a line each. Words side by side may stand in two of them, as in "Physics Mona". A
+ * number may not, nor may words apart: the 10 of "Grade 10" is in most phones.
  */
 export function searcher(search: string) {
   const [whole, ...words] = [searchPattern(search), ...wordPatterns(search)].map(
     pattern => new RegExp(pattern, 'iu'),
   );
+  const holdsAll = (text?: string | null) => words.every(word => word.test(text ?? ''));
   return (...texts: (string | null | undefined)[]) => {
-    const found = texts.filter(text => words.every(word => word.test(text ?? '')));
-    return found.some(text => whole?.test(text ?? '')) ? 2 : found.length > 0 ? 1 : 0;
+    const found = texts.filter(holdsAll);
+    const fields = found.flatMap(text => text?.split('\n') ?? '').filter(holdsAll);
+    const places = words.length > 1 ? found : fields;
+    return places.some(text => whole?.test(text ?? '')) ? 2 : fields.length > 0 ? 1 : 0;
   };
 }

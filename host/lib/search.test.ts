@@ -57,6 +57,16 @@ test.each(CASES)('lists and the database find the same for %j', async (search, f
   expect(texts.filter(text => searcher(search)(text))).toEqual(found);
 });
 
+test.each([
+  ['عبد الله 0101234', 2],
+  ['مالك عبد الله', 1],
+  ['الصف 10', 0],
+  ['2345678', 2],
+  ['678 012', 0],
+])('in a row whose fields are searched together, %s fits %i', (search, fit) => {
+  expect(searcher(search)('مالك كريم عبد الله\n01012345678\n01298765432\nالصف 1')).toBe(fit);
+});
+
 test('a name is the same however it is typed', () => {
   expect(fold(' عبدالرحمن  مُصطفي ')).toBe(fold('عبد الرحمن مصطفى'));
   expect(fold('علا')).not.toBe(fold('علاء'));

@@ -52,7 +52,7 @@ function ActivityLog() {
   });
   const { found, search } = useList(log.data?.rows, {
     searchIn: ({ userName, userEmail, action, description }) => [
-      [userName, userEmail, action, description].filter(Boolean).join(' '),
+      [userName, userEmail, action, description].filter(Boolean).join('\n'),
       describeActivity(action, description, t),
     ],
     filter: ({ action }) => ACTIVITY_FILTERS[filter].some(start => action.startsWith(start)),

@@ -5,7 +5,7 @@ import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 
 export const searchedText = ({ group, method, status, id }: SessionWithGroup) =>
-  [group?.name, method, status, id].join(' ');
+  [group?.name, method, status, id].join('\n');
 
 export const nameOf = ({ group, startedAt }: SessionWithGroup) =>
   [group?.name, isolated(formatInstant(startedAt, 'MMM dd, yyyy HH:mm'))].filter(Boolean).join(' · ');

@@ -37,7 +37,7 @@ const searchIn = (request: ListedRequest) =>
     request.paymentMethod,
     request.paymentStatus,
     request.paymentReference,
-  ].join(' ');
+  ].join('\n');
 
 /**
  * Requests that are `shown` stay on the page after a decision, so their new status is loaded too. `shown` is called

@@ -26,7 +26,7 @@ export default function BookingsArchivePage() {
   const groups = useOperation(loadArchive, [], { failed: 'bookings.toast.load_archive_failed' });
   const list = useList(groups.data, {
     searchIn: ({ ownName, subject, teacher }) =>
-      [ownName, subject?.name, teacher?.name].filter(Boolean).join(' '),
+      [ownName, subject?.name, teacher?.name].filter(Boolean).join('\n'),
     pageSize: 9,
   });
 

@@ -26,4 +26,4 @@ async function loadRosters(groupIds: string[]) {
 }
 
 export const searchTextOf = ({ fullName, parentPhone, phone }: EnrolledStudent) =>
-  [fullName, parentPhone, phone].join(' ');
+  [fullName, parentPhone, phone].join('\n');

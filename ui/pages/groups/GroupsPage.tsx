@@ -68,7 +68,7 @@ export default function GroupsPage() {
   const grades = useGradeLevels(dialog?.kind === 'student');
   const filters = useGroupFilters(groups);
   const list = useList(groups, {
-    searchIn: group => `${namesOf(group)} ${group.status}`,
+    searchIn: group => `${namesOf(group)}\n${group.status}`,
     filter: filters.passes,
     pageSize: view.value === 'list' ? 15 : 9,
     sought: useSought(),

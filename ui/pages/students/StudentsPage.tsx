@@ -34,7 +34,7 @@ const PAGE_SIZE = 10;
 const LOADING = { failed: 'students.toast.load_failed', silent: true } as const;
 
 const searchIn = ({ fullName, phone, parentPhone, email, grade }: Student) =>
-  [fullName, phone, parentPhone, email, grade].join(' ');
+  [fullName, phone, parentPhone, email, grade].join('\n');
 
 /** Whether a student of another branch fits the search better. Otherwise he would be registered again. */
 function useIsElsewhere({ search, fit }: List<Student>, branchId?: string) {

@@ -20,7 +20,7 @@ export default function TeachersArchivePage() {
     failed: 'archive.load_failed',
   });
   const list = useList(teachers.data, {
-    searchIn: ({ name, specialization }) => [name, specialization].join(' '),
+    searchIn: ({ name, specialization }) => [name, specialization].join('\n'),
     pageSize: 12,
   });
 

@@ -42,7 +42,7 @@ export default function TeachersPage() {
 
   const teachers = useOperation(api.teachers.list, [], { failed: 'teachers.toast.load_failed' });
   const list = useList(teachers.data, {
-    searchIn: ({ name, email, phone, specialization }) => [name, email, phone, specialization].join(' '),
+    searchIn: ({ name, email, phone, specialization }) => [name, email, phone, specialization].join('\n'),
     filter: FILTERS[filter],
     pageSize: 12,
   });
