@@ -8,8 +8,10 @@ type Text = string | null | undefined;
 type Order<T> = (a: T, b: T) => number;
 
 interface ListOptions<T> {
-  /** The texts of a row that are searched. */
+  /** The texts of a row that are searched. A text can join fields, a line each. */
   searchIn?: (row: T) => Text | Text[];
+  /** Finds no rows that have the words apart: for lists whose finds are deleted together. */
+  together?: boolean;
   filter?: (row: T) => boolean;
   /** Define it outside the component, since the list is sorted again for every new function. */
   sort?: Order<T>;
@@ -38,7 +40,7 @@ export type List<T> = ReturnType<typeof useList<T>>;
  */
 export function useList<T>(
   rows: readonly T[] = [],
-  { searchIn, filter, sort, pageSize, sought = '', inPlace }: ListOptions<T> = {},
+  { searchIn, together, filter, sort, pageSize, sought = '', inPlace }: ListOptions<T> = {},
 ) {
   const [value, onChange] = useState(sought);
   const fitOf = useMemo(() => (value.trim() ? searcher(value) : undefined), [value]);
@@ -47,7 +49,7 @@ export function useList<T>(
   const byFit = Map.groupBy(filter ? sorted.filter(filter) : sorted, row =>
     fitOf ? fitOf(...[searchIn?.(row)].flat()) : 2,
   );
-  const fitting = ([2, 1] as const).flatMap(fit => byFit.get(fit) ?? []);
+  const fitting = [byFit.get(2), !together && byFit.get(1)].flatMap(fits => fits || []);
   const visit = useVisit();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the day on which the rows were loaded
   const day = useMemo(today, [rows]);
