@@ -23,9 +23,9 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
   const ofSubject = ofTeacher.filter(({ subject }) => subject?.id === subjectId);
   const byName = endedLast(ofSubject.toSorted(orderBy(({ name }) => name)), t);
   const offered = namesApart(byName.map(withBranch), t).map(group => {
-    const { id, name, ownName, capacity, occupancyCount, membersOnly } = group;
+    const { id, name, ownName, last, capacity, occupancyCount, membersOnly } = group;
     const label = t('booking_codes.form.group_with_capacity', { name, capacity });
-    const option = { value: id, name: ownName, known: group, label };
+    const option = { value: id, name: ownName, known: group, label, last };
     if (hasSeat(capacity, occupancyCount)) return option;
     const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
     return { ...option, label: `${label} · ${mark}` };

@@ -5,12 +5,12 @@ import { formatDay } from '../display/instants.ts';
 import { type Known, withBranch } from '../display/tell-apart.ts';
 import { orderBy } from './list.ts';
 
-type Choosable = Known & { id: string; name: string; ownName?: string };
+type Choosable = Known & { id: string; name: string; ownName?: string; last?: boolean };
 
 /** For a select, which uses `known` to tell records with the same name apart. */
 export function optionOf(record: Choosable) {
   const { name: label, ownName: name } = withBranch(record);
-  return { value: record.id, label, name, known: record };
+  return { value: record.id, label, name, known: record, last: record.last };
 }
 
 /** For a select: each record once, sorted by name. */
@@ -43,14 +43,15 @@ export const byTerm = (a: OfTerm, b: OfTerm) =>
   Number(isOver(a)) - Number(isOver(b)) || Number(isAhead(a)) - Number(isAhead(b));
 
 /**
- * Sorted `byTerm`, with their joined names. Only those whose term is over are searched by them: whoever types "Physics"
- * mostly means its copy in the running term, "Physics 2".
+ * Sorted `byTerm`, with their joined names. Those whose term is over are found after the others, and by that name:
+ * whoever types "Physics" means the running group, also if it is called "Physics 2".
  */
 export const endedLast = <G extends OfTerm & { name: string }>(groups: readonly G[], t: Translate) =>
   groups
     .map(group => {
       const name = joinedName(group, t);
-      return { ...group, ownName: isOver(group) ? name : group.name, name };
+      const last = isOver(group);
+      return { ...group, ownName: last ? name : group.name, name, last };
     })
     .sort(byTerm);
 

@@ -47,6 +47,14 @@ test('options are also found by details that aren’t shown, after those found b
   ]);
 });
 
+test('a group whose term is over comes after all others that are found, even if its name is typed', () => {
+  const ended = { value: 'over', label: 'فيزياء · الترم خلص', last: true };
+  const running = ['سبت فيزياء', 'فيزياء2'].map(groupNamed);
+  const found = findOptions([...running, ended], 'فيزياء');
+  expect(labelsOf(found)).toEqual(['فيزياء2', 'سبت فيزياء', ended.label]);
+  expect(clearlyMeant(found, 'فيزياء')).toBeUndefined();
+});
+
 test.each([
   ['علوم ٢', undefined],
   ['علوم 2 تانيه', 'b'],

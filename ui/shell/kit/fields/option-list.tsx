@@ -29,6 +29,8 @@ export interface SearchOption {
   known?: Known;
   /** The heading above it. Headings are in the order of their first options. */
   group?: string;
+  /** Found below the others, whatever is typed. */
+  last?: boolean;
   disabled?: boolean;
 }
 
