@@ -1,3 +1,4 @@
+import type { WithSeats } from './handlers/students.ts';
 import type { ApprovalAnswers } from './lib/booking/approval.ts';
 import type { AsShown } from './lib/rows.ts';
 
@@ -64,7 +65,7 @@ export const PACKING = {
   shell: { openExternal: ['url'] },
   students: {
     list: {},
-    search: (query?: string, only?: AsShown) => (only ? { query, ...only } : query),
+    search: (query?: string, only?: AsShown & WithSeats) => (only ? { query, ...only } : query),
     update: ['id', 'patch'],
     delete: (id: string, options?: { force?: boolean }) => (options?.force ? { id, force: true } : id),
     checkDuplicate: {},

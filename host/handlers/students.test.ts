@@ -100,6 +100,21 @@ test('lists leave out parked students, and can include those without a branch', 
   ]);
 });
 
+test('the groups in which students sit come with a list only if it asks for them', async () => {
+  const { id: studentId, fullName } = await make.student({ fullName: 'Yara' });
+  const { groupId } = await make.enrolment({ studentId });
+  for (const status of ['pending', 'cancelled'] as const) await make.enrolment({ studentId, status });
+  const lists = [
+    (only?: { withSeats: true }) => api.students.listRecent({ limit: 1, ...only }),
+    (only?: { withSeats: true }) => api.students.search(fullName, only),
+  ];
+  for (const list of lists) {
+    const [plain] = await list();
+    expect(await list({ withSeats: true })).toEqual([{ ...plain, groupIds: [groupId] }]);
+    expect(plain).not.toHaveProperty('groupIds');
+  }
+});
+
 test('students who were ever in a group of a branch are on its list', async () => {
   const random = createRandom('branches');
   const branches = [];

@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
 import { STUDENTS_FOUND } from '../../common/students.ts';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
@@ -49,6 +49,11 @@ const FIELDS = [
 ] as const;
 export type StudentInput = Pick<Student, 'fullName'> & Partial<Pick<Student, (typeof FIELDS)[number]>>;
 
+/** Set by screens that show where the students sit. */
+export interface WithSeats {
+  withSeats?: true;
+}
+
 export const studentOperations = {
   async list(ctx: SessionContext, { branchId, asShown }: { branchId?: string | null } & AsShown = {}) {
     const [isHere, listed] = await Promise.all([
@@ -66,21 +71,22 @@ export const studentOperations = {
 
   async listRecent(
     ctx: SessionContext,
-    page: { limit?: number; offset?: number; branchId?: string | null } & AsShown = {},
+    page: { limit?: number; offset?: number; branchId?: string | null } & AsShown & WithSeats = {},
   ) {
     const isHere = ofBranch(getDb(), ctx, page.branchId && asId(page.branchId), page);
-    return newestFirst(ctx, and(inUse(ctx, students), isHere))
+    return newestFirst(ctx, page, and(inUse(ctx, students), isHere))
       .limit(limitOf(page.limit, 8))
       .offset(offsetOf(page.offset));
   },
 
-  async search(ctx: SessionContext, input?: string | ({ query: string } & AsShown)) {
+  async search(ctx: SessionContext, input?: string | ({ query: string } & AsShown & WithSeats)) {
     const { query, ...only } = input instanceof Object && 'query' in input ? input : { query: input };
     const text = asText(query);
     const { fullName, phone, parentPhone } = students;
     const found = foundIn(text, fullName, phone, parentPhone);
     return newestFirst(
       ctx,
+      only,
       and(found, inUseAsShown(ctx, students, only)),
       togetherFirst(text, fullName),
     ).limit(STUDENTS_FOUND);
@@ -173,9 +179,15 @@ export function registerStudentsHandlers() {
 const about = ({ id }: Student) => ({ resourceType: 'student', resourceId: id });
 
 /** Imported students have the same `createdAt`: without the id, their order would differ between pages. */
-function newestFirst(ctx: SessionContext, only: SQL | undefined, ...before: SQL[]) {
-  return getDb()
-    .select()
+function newestFirst(ctx: SessionContext, { withSeats }: WithSeats, only: SQL | undefined, ...before: SQL[]) {
+  const db = getDb();
+  const { groupId, studentId, status } = subscriptions;
+  const seats = db
+    .select({ groupId })
+    .from(subscriptions)
+    .where(and(ofTenant(ctx, subscriptions), eq(studentId, students.id), eq(status, 'active')));
+  return db
+    .select({ ...getTableColumns(students), ...(withSeats && { groupIds: sql<string[]>`array(${seats})` }) })
     .from(students)
     .where(and(ofTenant(ctx, students), only))
     .orderBy(...before, desc(students.createdAt), students.id);

@@ -339,7 +339,7 @@ export function examples(r: Rows): Examples {
     },
     students: {
       list: call(branch),
-      listRecent: call({ limit: 5, offset: 0 }),
+      listRecent: call({ limit: 5, offset: 0, withSeats: true }),
       search: call('01'),
       get: call(r.student),
       getProfile: call(r.student),

@@ -60,7 +60,7 @@ const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
   ],
   'what cannot be read gives way to the default': [
     WRONG,
-    '* *.locale|*.marks|*.totalMarks|*.includeArchived|*.withMovedIn|*.pending|*.payment.*|*.contentType',
+    '* *.locale|*.marks|*.totalMarks|*.includeArchived|*.withMovedIn|*.withSeats|*.pending|*.payment.*|*.contentType',
     'desktopPush.*|updates.check|students.checkDuplicate *',
   ],
   'what is no list counts as none, and an entry that names no row is passed over': [

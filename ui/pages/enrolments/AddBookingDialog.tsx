@@ -7,6 +7,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { refuse, useOperation } from '../../shell/data/operations.ts';
 import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { Field, FieldRow, FormDialog, SearchSelect, Select } from '../../shell/kit/index.ts';
+import { otherSeats } from '../groups/index.ts';
 import { toStoredStatus, UI_STATUSES, type UiStatus } from './status.ts';
 
 interface AddBookingDialogProps {
@@ -67,7 +68,15 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
     after: onAdded,
   });
 
-  const { subjectId, teacherId } = form.values;
+  const { studentId, subjectId, teacherId, groupId } = form.values;
+  const enrolments = useOperation(
+    () => (studentId ? api.students.listActiveEnrollments([studentId]) : undefined),
+    [studentId],
+    { silent: true },
+  );
+  const chosen = groups.find(({ id }) => id === groupId);
+  const his = enrolments.data?.[studentId]?.map(enrolment => enrolment.groupId);
+  const alsoIn = chosen && otherSeats(chosen, groups, his);
   const ofSubject = groups.filter(group => group.subjectId === subjectId);
   const teacherOptions = teachers
     .filter(({ id }) => ofSubject.some(group => group.teacherId === id))
@@ -118,7 +127,13 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
           />
         </Field>
       </FieldRow>
-      <Field label={t('bookings.form.group_label')} required>
+      <Field
+        label={t('bookings.form.group_label')}
+        required
+        hint={
+          alsoIn && <span className="text-warning-ink">{t('bookings.form.also_in', { groups: alsoIn })}</span>
+        }
+      >
         <SearchSelect
           {...form.bind('groupId')}
           options={groupOptions}

@@ -202,6 +202,7 @@ export default function GroupsPage() {
       {dialog?.kind === 'student' && (
         <AddStudentToGroupDialog
           group={dialog.group}
+          groups={lists.data.groups}
           grades={grades}
           isFirst={lists.data.groups.every(({ occupancyCount }) => occupancyCount === 0)}
           onAdded={lists.reload}

@@ -173,6 +173,41 @@ test('students are found page by page or by search, and one who is refused a sea
   expect(await query(`select phone from students where full_name = 'عمر حسام'`)).toEqual([{ phone: null }]);
 });
 
+test('before a student gets a second seat in a subject, his other group is named', async () => {
+  const [subject, otherSubject] = [await make.subject({ name: 'إنجليزي' }), await make.subject()];
+  const next = await make.semester({ startDate: addDays(today(), 91), endDate: addDays(today(), 200) });
+  const teacher = await make.teacher({ name: 'هبة' });
+  const group = await make.group({ name: 'الساعة 4', subjectId: subject.id, teacherId: teacher.id });
+  const cases = [
+    { name: 'في نفس الوقت', isNamed: true },
+    { name: 'من غير ترم', semesterId: null, isNamed: true },
+    { name: 'الترم الجاي', semesterId: next.id, isNamed: false },
+    { name: 'مادة تانية', subjectId: otherSubject.id, isNamed: false },
+    { name: 'مؤرشفة', status: 'inactive', archivedAt: new Date(), isNamed: false },
+  ] as const;
+  for (const { isNamed, ...other } of cases) {
+    const { id: groupId } = await make.group({ subjectId: subject.id, ...other });
+    const student = await make.student({ fullName: `طالب ${other.name}` });
+    await make.enrolment({ groupId, studentId: student.id });
+    await make.enrolment({ groupId: group.id, studentId: student.id, status: 'cancelled' });
+  }
+  await open('/groups');
+  await choose(card(group.name), 'إضافة طالب');
+  for (const { name, isNamed } of cases) {
+    const student = dialog.getByRole('listitem').filter({ hasText: `طالب ${name}` });
+    await student.waitFor();
+    expect(await student.getByText(isolated(name), { exact: true }).count(), name).toBe(Number(isNamed));
+  }
+
+  await open('/bookings');
+  await press('إضافة حجز');
+  await pick('الطالب', 'طالب في نفس الوقت');
+  await pick('المادة', subject.name);
+  await pick('المدرس', teacher.name);
+  await pick('المجموعة', group.name);
+  await dialog.getByText('"نقل"').filter({ hasText: 'في نفس الوقت' }).waitFor();
+});
+
 test('a refusal says why, in the form and in its toast', async () => {
   await make.group({ name: 'جبر' });
   await make.student({ fullName: 'سلمى' });

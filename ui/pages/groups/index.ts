@@ -1,4 +1,5 @@
 export { GroupFilters, useGroupFilters } from './GroupFilters.tsx';
+export { otherSeats } from './other-seats.ts';
 export { useRestoreGroup } from './restore.tsx';
 export { Seats, SeatsBar } from './Seats.tsx';
 export { useGroupHead } from './useGroupHead.ts';

@@ -9,7 +9,7 @@ import { api } from '../../../shell/data/api.ts';
 import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
 import { type NextStep, toastMessage } from '../../../shell/data/errors.ts';
 import { fieldsOver, useForm } from '../../../shell/data/form.ts';
-import { useAction, useOperation } from '../../../shell/data/operations.ts';
+import { useAction } from '../../../shell/data/operations.ts';
 import { joinedName } from '../../../shell/data/options.ts';
 import { withBranch } from '../../../shell/display/tell-apart.ts';
 import {
@@ -30,6 +30,8 @@ import { StudentPicker } from './StudentPicker.tsx';
 
 interface AddStudentToGroupDialogProps {
   group: GroupWithRelations;
+  /** Those of all branches. */
+  groups: GroupWithRelations[];
   grades?: string[];
   /** For the centre's first enrolment: the message then offers the first roll call. */
   isFirst: boolean;
@@ -44,6 +46,7 @@ const MODES = ['existing', 'new'] as const;
 
 export function AddStudentToGroupDialog({
   group,
+  groups,
   grades,
   isFirst,
   onAdded,
@@ -56,12 +59,6 @@ export function AddStudentToGroupDialog({
   const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
   const [error, setError] = useState<string>();
   const duplicates = useDuplicates();
-  const enrolments = useOperation(() => api.subscriptions.listByGroup(group.id), [group.id], {
-    silent: true,
-  });
-  const enrolled = new Set(
-    enrolments.data?.filter(({ status }) => status === 'active').map(({ studentId }) => studentId),
-  );
   /** The student who was created from these values: if only the enrolment fails, the next try creates no second one. */
   const registered = useRef<{ values: typeof NO_STUDENT; student: Student }>(undefined);
 
@@ -152,7 +149,13 @@ export function AddStudentToGroupDialog({
             labelOf={it => t(`groups.add_student.${it}_btn`)}
           />
           {mode === 'existing' ? (
-            <StudentPicker enrolled={enrolled} onAdd={add} isAdding={add.busyWith} disabled={busy} />
+            <StudentPicker
+              group={group}
+              groups={groups}
+              onAdd={add}
+              isAdding={add.busyWith}
+              disabled={busy}
+            />
           ) : (
             <>
               <NewStudentFields fields={fieldsOver(form.values, change, form)} grades={grades} />

@@ -2,21 +2,23 @@ import { Plus, Search } from 'lucide-react';
 import { useState } from 'react';
 import { STUDENTS_FOUND } from '../../../../common/students.ts';
 import type { Student } from '../../../../db/schema/index.ts';
+import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { useDebounced } from '../../../shell/data/debounced.ts';
 import { Avatar, Button, EmptyState, Field, Input, Ltr, StatusBadge } from '../../../shell/kit/index.ts';
 import { Pending } from '../../../shell/layout/Pending.tsx';
+import { otherSeats } from '../other-seats.ts';
 import { PAGE_SIZE, useStudentList } from './student-list.ts';
 
 interface StudentPickerProps {
-  /** The ids of the group's students. */
-  enrolled: Set<string>;
+  group: GroupWithRelations;
+  groups: GroupWithRelations[];
   onAdd: (student: Student) => void;
   isAdding: (student: Student) => boolean;
   disabled: boolean;
 }
 
-export function StudentPicker({ enrolled, onAdd, isAdding, disabled }: StudentPickerProps) {
+export function StudentPicker({ group, groups, onAdd, isAdding, disabled }: StudentPickerProps) {
   const t = useVerticalT();
   const [search, setSearch] = useState('');
   const query = useDebounced(search.trim(), 250);
@@ -55,15 +57,23 @@ export function StudentPicker({ enrolled, onAdd, isAdding, disabled }: StudentPi
             <li key={student.id} className="flex items-center gap-3 px-3 py-2">
               <Avatar name={student.fullName} />
               <div className="min-w-0 flex-1" id={student.id}>
-                <p className="lines font-medium">
-                  <bdi>{student.fullName}</bdi>
-                </p>
+                <div className="flex flex-wrap items-center gap-x-2 gap-y-0.5">
+                  <p className="lines font-medium">
+                    <bdi>{student.fullName}</bdi>
+                  </p>
+                  <StatusBadge
+                    variant="warning"
+                    className="h-auto py-0.5 leading-4 whitespace-normal empty:hidden"
+                  >
+                    {otherSeats(group, groups, student.groupIds)}
+                  </StatusBadge>
+                </div>
                 <p className="hint">
                   <Ltr>{student.phone || '—'}</Ltr> • {t('groups.add_student.parent_label')}{' '}
                   <Ltr>{student.parentPhone || '—'}</Ltr>
                 </p>
               </div>
-              {enrolled.has(student.id) && (
+              {student.groupIds?.includes(group.id) && (
                 <StatusBadge variant="success">{t('groups.add_student.enrolled')}</StatusBadge>
               )}
               <Button

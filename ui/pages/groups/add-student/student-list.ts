@@ -1,12 +1,11 @@
 import { STUDENTS_FOUND } from '../../../../common/students.ts';
-import type { Student } from '../../../../db/schema/index.ts';
 import { api } from '../../../shell/data/api.ts';
 import { useAction, useOperation } from '../../../shell/data/operations.ts';
 
 export const PAGE_SIZE = 8;
 
 interface Listed {
-  students: Student[];
+  students: Awaited<ReturnType<typeof api.students.listRecent>>;
   /** Missing after the last page. */
   nextOffset?: number;
 }
@@ -15,7 +14,9 @@ interface Listed {
 export function useStudentList(query: string) {
   const listed = useOperation(
     async (): Promise<Listed> =>
-      query ? { students: await api.students.search(query, { asShown: true }) } : loadRecent(0),
+      query
+        ? { students: await api.students.search(query, { asShown: true, withSeats: true }) }
+        : loadRecent(0),
     [query],
     { failed: 'groups.add_student.search_failed', silent: !query },
   );
@@ -36,7 +37,12 @@ export function useStudentList(query: string) {
 }
 
 async function loadRecent(offset: number): Promise<Listed> {
-  const students = await api.students.listRecent({ limit: PAGE_SIZE, offset, asShown: true });
+  const students = await api.students.listRecent({
+    limit: PAGE_SIZE,
+    offset,
+    asShown: true,
+    withSeats: true,
+  });
   return { students, nextOffset: students.length === PAGE_SIZE ? offset + PAGE_SIZE : undefined };
 }
 
