@@ -150,17 +150,16 @@ test('families that no message had reached are named after an undo, with the pho
   await make.enrolment({ groupId: lesson.groupId, studentId });
   ground.mail.refuse('refused@family.test');
   expect((await lessons.listMisled(lesson)).misled).toEqual([]);
-  for (const [notify, minutes] of [
-    [false, 3],
-    [false, 1],
-    [true, 3],
+  const named = [{ phone: '01001234567', told: 'perhaps' }];
+  for (const [minutes, misled] of [
+    [1, []],
+    [3, named],
+    [1, named], // they may still have to be called about the change before
   ] as const) {
-    const { override } = await lessons.cancel({ ...lesson, notify });
+    const { override } = await lessons.cancel(lesson);
     await age(override, minutes);
     await lessons.revertOverride(override.id);
-    expect((await lessons.listMisled(lesson)).misled).toMatchObject(
-      minutes === 3 ? [{ phone: '01001234567', told: 'perhaps' }] : [],
-    );
+    expect((await lessons.listMisled(lesson)).misled).toMatchObject(misled);
   }
 });
 

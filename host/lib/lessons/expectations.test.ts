@@ -79,10 +79,8 @@ test('families that expect something else than the calendar shows are always nam
   const random = createRandom('believing');
   const { id: groupId } = await make.group(schedule('14:00'));
   const lesson = { groupId, originalDate: DAY };
-  /** Whether the change that was undone last had stood long enough for a call. */
-  let hadStood = false;
-  /** Whether it had moved the lesson. */
-  let wasMove = false;
+  /** What the last undone change had done that stood long enough for a call. */
+  let calledAbout: string | undefined;
 
   async function enrol() {
     const place = families.length;
@@ -145,9 +143,10 @@ test('families that expect something else than the calendar shows are always nam
     const [occurrence] = shown;
     if (!occurrence) return;
     if (occurrence.status !== 'scheduled') {
-      hadStood = random.chance(0.5);
-      wasMove = occurrence.override?.action === 'rescheduled';
-      if (hadStood) await query(AGE);
+      if (random.chance(0.5)) {
+        calledAbout = occurrence.override?.action;
+        await query(AGE);
+      }
       return api.lessons.revertOverride(occurrence.override?.id ?? '');
     }
     const slot = { ...scheduledSlot(occurrence), notify };
@@ -223,7 +222,8 @@ test('families that expect something else than the calendar shows are always nam
       const told = toldTo(family);
       if (told) return told === truth ? undefined : told;
       if (scheduled !== truth) return 'nothing';
-      return hadStood && !inForce.length && (truth !== 'off' || wasMove) ? 'perhaps' : undefined;
+      const mayHaveBeenCalled = calledAbout && !inForce.length;
+      return mayHaveBeenCalled && (truth !== 'off' || calledAbout === 'rescheduled') ? 'perhaps' : undefined;
     });
     const { misled } = await api.lessons.listMisled(lesson);
     const toldBy = new Map(misled.map(({ studentId, told }) => [studentId, wordOf(told)]));

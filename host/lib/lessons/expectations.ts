@@ -90,10 +90,15 @@ export async function loadExpectations(db: Database, { tenantId, groupId, origin
     };
   });
   const inForce = changes.filter(({ supersedesId }) => !supersedesId);
-  const undo = changes.findLast(({ action }) => action === 'reverted');
-  const undone = changes.find(({ id }) => id === undo?.supersedesId);
-  const calledAbout =
-    undo && undone && +undo.cancelledAt - +undone.cancelledAt > SLIP_MS ? undone : undefined;
+  // Not simply the last undone change: if that was a slip, the calls about the one before may still be under way.
+  const calledAbout = changes
+    .filter(({ action }) => action === 'reverted')
+    .map(undo =>
+      changes.find(
+        ({ id, cancelledAt }) => id === undo.supersedesId && +undo.cancelledAt - +cancelledAt > SLIP_MS,
+      ),
+    )
+    .findLast(Boolean);
   return {
     group,
     families,
