@@ -589,6 +589,19 @@ test('of three lessons at once a small window names two with their hour and coun
   await expect.poll(() => hours.count()).toBe(3);
 });
 
+test('in a small window, the number of further lessons opens their day at their hour', async () => {
+  for (let groups = 0; groups < 3; groups++) await make.group();
+  await page.setViewportSize({ width: 1240, height: 500 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await open('/schedule');
+  const number = page.locator('td[data-date="2026-03-10"] .fc-timegrid-more-link');
+  await number.hover(); // scrolls to it
+  const place = await number.boundingBox();
+  await number.click();
+  const lesson = page.locator('.fc-timeGridDay-view .lesson-event').first();
+  await expect.poll(async () => (await lesson.boundingBox())?.y).toBeCloseTo(Number(place?.y), 0);
+});
+
 test('pages turned faster than the line never show the lessons of others, nor an empty month without a word', async () => {
   const { id: groupId } = await make.group();
   await api.lessons.cancel({ groupId, originalDate: '2026-05-12', originalStartTime: '16:00' });
