@@ -1,13 +1,13 @@
 import { formatPhoneInternational } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
-import type { DuplicateMatch } from '../../../host/lib/students/match.ts';
 import { type PlainKey, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { Banner, Button, ignoreEarlyPresses, Ltr, StatusBadge } from '../../shell/kit/index.ts';
+import type { KnownStudent } from './useDuplicates.ts';
 
 interface DuplicatePanelProps {
-  matches: DuplicateMatch[];
+  matches: KnownStudent[];
   onChosen: (student: Student) => void;
   /** The text of the button that chooses a student. */
   buttonText?: PlainKey;
@@ -24,7 +24,7 @@ export function DuplicatePanel({
   const { t } = useLanguage();
   // Loads the whole student: a match lacks the notes and other fields, which an edit would then empty.
   const choose = useAction(
-    async ({ id }: DuplicateMatch) => (await api.students.get(id)) ?? refuse('errors.student_not_found'),
+    async ({ id }: KnownStudent) => (await api.students.get(id)) ?? refuse('errors.student_not_found'),
     { failed: 'students.toast.load_failed', close: onClose, after: onChosen },
   );
 
@@ -67,7 +67,7 @@ function takeAttention(panel: HTMLElement | null) {
   panel?.scrollIntoView();
 }
 
-function MatchFacts({ match: { phone, parentPhone, grade } }: { match: DuplicateMatch }) {
+function MatchFacts({ match: { phone, parentPhone, grade } }: { match: KnownStudent }) {
   const { t } = useLanguage();
   return (
     <p className="muted flex flex-wrap gap-x-4 text-sm">

@@ -2,18 +2,34 @@ import { useState } from 'react';
 import type { DuplicateMatch, Phones } from '../../../host/lib/students/match.ts';
 import { api } from '../../shell/data/api.ts';
 
+/** `number` if the student has the parent's number as his own, or the other way round. */
+export type KnownStudent = Omit<DuplicateMatch, 'matchKind'> & {
+  matchKind: DuplicateMatch['matchKind'] | 'number';
+};
+
 /** Warns once if a new student's phones are known. Submitting again registers the student. */
 export function useDuplicates() {
-  const [matches, setMatches] = useState<DuplicateMatch[]>();
+  const [matches, setMatches] = useState<KnownStudent[]>();
   return {
     matches: matches ?? [],
     async find({ phone, parentPhone }: Phones) {
       const asks = !matches && (phone || parentPhone);
-      const found = asks ? (await api.students.checkDuplicate({ phone, parentPhone })).matches : [];
+      const found = asks ? await findKnown({ phone, parentPhone }) : [];
       setMatches(found);
       return found.length > 0;
     },
     /** Call it when the phones change. */
     forget: () => setMatches(undefined),
   };
+}
+
+/** Also with the numbers exchanged: lists with a single column of phones fill the students' own. */
+async function findKnown({ phone, parentPhone }: Phones): Promise<KnownStudent[]> {
+  const [{ matches }, exchanged] = await Promise.all([
+    api.students.checkDuplicate({ phone, parentPhone }),
+    api.students.checkDuplicate({ phone: parentPhone, parentPhone: phone }),
+  ]);
+  const ids = new Set(matches.map(({ id }) => id));
+  const others = exchanged.matches.filter(({ id }) => !ids.has(id));
+  return [...matches, ...others.map(match => ({ ...match, matchKind: 'number' as const }))];
 }

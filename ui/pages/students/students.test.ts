@@ -52,6 +52,20 @@ test('the form names the first fault, and a sibling is added only on purpose', a
   ]);
 });
 
+test('a child who has the parent’s number as his own is asked about, below those who have it in its place', async () => {
+  const phone = '01225550873';
+  await make.student({ fullName: 'مريم طارق', phone, parentPhone: null });
+  await make.student({ fullName: 'سيف طارق', phone, parentPhone: phone });
+  await open('/students');
+  await add('يوسف طارق', phone);
+  const known = dialog.getByRole('article');
+  await known.first().waitFor();
+  expect(await known.allInnerTexts()).toEqual([
+    expect.stringMatching(/سيف طارق\s+نفس هاتف ولي الأمر/),
+    expect.stringMatching(/مريم طارق\s+نفس الرقم/),
+  ]);
+});
+
 test('a known student who is chosen instead of a new one is shown, and loses nothing by the next edit', async () => {
   const kept = { notes: 'عليه شهر', faculty: 'هندسة', grade: 'صف اتلغى', gender: 'female' } as const;
   await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871', ...kept });
@@ -287,11 +301,12 @@ test('whoever closes the form while it saves is asked before its question about 
   await open('/students');
   async function sendAndClose(name: string, phone: string) {
     await add(name, phone);
-    await expect.poll(() => calls.held.length).toBe(1);
+    // It asks twice at once.
+    await expect.poll(() => calls.held.length).toBe(2);
     await dialog.getByRole('button', { name: 'Close' }).click();
-    calls.letGo();
-    await expect.poll(() => calls.held.length).toBe(1);
-    calls.letGo();
+    for (let i = 0; i < 2; i++) calls.letGo();
+    await expect.poll(() => calls.held.length).toBe(2);
+    for (let i = 0; i < 2; i++) calls.letGo();
   }
   await sendAndClose('يوسف طارق', '01225550871');
   await page.getByRole('alertdialog', { name: 'تخرج من غير حفظ؟' }).getByText('كمّل كتابة').click();
