@@ -616,12 +616,15 @@ describe('approval', () => {
   test('fills in what a known student lacks, and mails the attendance code and the cancel link', async () => {
     const student = await make.student({ email: null, grade: 'Own grade' });
     const branch = await api.branches.create({ name: 'Dokki' });
-    const request = await withEmail(await make.group({ branchId: branch.id }), {
+    const group = await make.group({ branchId: branch.id });
+    const request = await withEmail(group, {
       studentName: student.fullName,
       studentPhone: student.phone,
       studentGrade: 'Other',
       locale: 'en',
     });
+    const week = { days: ['Monday', 'Thursday'], start_time: '18:00', end_time: '19:30' };
+    await query('update groups set schedule_json = $1 where id = $2', [week, group.id]);
     const { studentId, attendanceCode, cancelToken, confirmationEmailSent } = await approve(request.id);
 
     expect([studentId, confirmationEmailSent]).toEqual([student.id, true]);
@@ -634,7 +637,7 @@ describe('approval', () => {
     expect(mail?.subject).toContain('Booking confirmed');
     expect(mail?.text).toContain(attendanceCode);
     expect(mail?.text).toContain(`/#/booking/cancel/${cancelToken}?slug=alpha`);
-    expect(mail?.text).toContain('Branch: Dokki\n');
+    expect(mail?.text).toContain('Branch: Dokki\nMonday, Thursday: 18:00–19:30\n');
     await api.branches.archive(branch.id);
   });
 

@@ -1,5 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
+import { weeklyHours } from '../../../common/schedule.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { recordActivity } from '../activity.ts';
@@ -174,6 +175,8 @@ async function mailConfirmation(
         slug: tenants.slug,
         subjectName: subjects.name,
         branchName: branches.name,
+        scheduleJson: groups.scheduleJson,
+        hybridDaySettings: groups.hybridDaySettings,
       })
       .from(requests)
       .innerJoin(tenants, eq(tenants.id, requests.tenantId))
@@ -189,6 +192,7 @@ async function mailConfirmation(
       subjectName: names?.subjectName,
       groupName,
       branchName: names?.branchName,
+      week: weeklyHours(names ?? {}),
       attendanceCode: enrolment.attendanceCode,
       cancelUrl: buildPublicCancelUrl(names?.slug ?? '', cancelToken),
       locale: request.locale === 'en' ? 'en' : 'ar',

@@ -1,3 +1,5 @@
+import { weekdayKey, type weeklyHours } from '../../../common/schedule.ts';
+import { translate } from '../../../common/texts.ts';
 import {
   codeBadge,
   ctaButton,
@@ -20,6 +22,8 @@ const DETAILS = ['studentName', 'subjectName', 'groupName', 'branchName'] as con
 const ROSE = '#e11d48';
 
 interface Booking extends Partial<Record<(typeof DETAILS)[number] | 'centerName' | 'locale', string | null>> {
+  /** The group's days and hours. */
+  week?: ReturnType<typeof weeklyHours>;
   attendanceCode: string;
   cancelUrl: string;
 }
@@ -43,14 +47,19 @@ export function sendBookingConfirmationEmail({ to, reference, ...booking }: Conf
 }
 
 export function renderBookingConfirmation(booking: Booking): MailContent {
-  const { locale, attendanceCode: code, cancelUrl } = booking;
+  const { locale, week = [], attendanceCode: code, cancelUrl } = booking;
   const words = mailWording(locale);
   const { text, html } = words;
   const centre = booking.centerName || MAKER_NAME;
-  const details = DETAILS.filter(name => booking[name]).map(name => ({
-    label: text(`booking.detail.${name}`),
-    value: booking[name],
-  }));
+  const comma = translate(words.language, 'common.list_separator');
+  const details = [
+    ...DETAILS.map(name => ({ label: text(`booking.detail.${name}`), value: booking[name] })),
+    ...week.map(({ days, hours }) => ({
+      label: days.map(day => text(`weekday.${weekdayKey(day)}`)).join(comma),
+      // Isolated, since an Arabic text would show the end before the start.
+      value: hours && words.isArabic ? `\u2066${hours}\u2069` : hours,
+    })),
+  ].filter(({ value }) => value);
 
   return {
     subject: text('booking.subject', { centre }),
