@@ -441,7 +441,7 @@ test('a lost connection is not blamed on the cancel link, and a family is never 
 });
 
 test('decided requests keep their places, with what the family needs, until the list is searched', async () => {
-  const group = await make.group();
+  const group = await make.group({ name: 'الكيمياء العضوية - مراجعة ليلة الامتحان - القاعة الكبيرة' });
   const wish = { requestedGroupId: group.id, subjectId: group.subjectId };
   const names = ['سارة شاهين', 'زياد النجار', 'حبيبة شريف', 'مالك شريف', 'يحيى شاهين', 'لارا شاهين'];
   for (const [i, studentName] of names.entries())
@@ -451,7 +451,10 @@ test('decided requests keep their places, with what the family needs, until the 
   const places = () =>
     Promise.all(names.map(async name => [name, (await request(name).boundingBox())?.y] as const));
   const press = (name: string, action: string) => request(name).getByRole('button', { name: action }).click();
-  await request('سارة').waitFor();
+  await page.setViewportSize({ width: 1400, height: 1300 }); // nothing scrolls
+  await request('سارة')
+    .getByText(/^السبت، الثلاثاء 16:00–.* · من .* لحد /)
+    .waitFor();
   const before = await places();
 
   const colleague = `update booking_requests set status = 'rejected', review_note = $1 where student_name = $2`;

@@ -1,4 +1,5 @@
 import { and, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
+import { weeklyHours } from '../../../common/schedule.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { BookingRequest } from '../../../db/schema/index.ts';
 import { branchOfGroup } from '../branches.ts';
@@ -11,7 +12,7 @@ import { together } from '../together.ts';
 
 /* The photo of a receipt is in the request's row and takes megabytes. The queries here leave it out. */
 
-const { bookingRequests: requests, branches, emailLog, groups, subjects } = schema;
+const { bookingRequests: requests, branches, emailLog, groups, semesters, subjects } = schema;
 const { paymentProofUrl, ...lightColumns } = getTableColumns(requests);
 const COLUMNS = {
   ...lightColumns,
@@ -78,11 +79,26 @@ export async function findUnmailed(ctx: SessionContext, id?: string) {
 
 const readGroups = (ctx: SessionContext) =>
   getDb()
-    .select({ id: groups.id, name: groups.name, branch: branches.name })
+    .select({
+      id: groups.id,
+      name: groups.name,
+      branch: branches.name,
+      semester: { startDate: semesters.startDate, endDate: semesters.endDate },
+      scheduleJson: groups.scheduleJson,
+      hybridDaySettings: groups.hybridDaySettings,
+    })
     .from(groups)
     .leftJoin(branches, branchOfGroup(getDb(), ctx))
+    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .where(ofTenant(ctx, groups))
-    .then(byId);
+    .then(found =>
+      byId(
+        found.map(({ scheduleJson, hybridDaySettings, ...group }) => ({
+          ...group,
+          week: weeklyHours({ scheduleJson, hybridDaySettings }),
+        })),
+      ),
+    );
 
 /** Callers must limit it to their centre. */
 export const selectRequests = (db: Database, ctx: Caller) =>

@@ -1,11 +1,14 @@
 import { Image } from 'lucide-react';
+import { type ReactNode, useRef } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
+import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { Button, CopyButton, Ltr, Table } from '../../shell/kit/index.ts';
 import { GroupName } from '../branches/index.ts';
+import { useTermText } from '../public-booking/index.ts';
 import { describeAnswers, type Questions } from './answers.ts';
 import { PaymentBadge, RequestStatusBadge } from './badges.tsx';
 import { amountOf, methodOf } from './payment.ts';
@@ -15,7 +18,7 @@ const COLUMNS = {
   student: 'person',
   parent_phone: 'phone',
   subject: { kind: 'text', width: 104 },
-  group: 'text',
+  group: 'person', // wide enough for the times in few lines
   payment: { kind: 'text', width: 148 },
   created: 'date',
   status: 'status',
@@ -41,6 +44,9 @@ export function BookingRequestsTable({
 }: BookingRequestsTableProps) {
   const t = useVerticalT();
   const { isRTL } = useLanguage();
+  /** Requests that have waited in this list. Once decided, they keep their group's times, so that no row below moves. */
+  const waited = useRef(new Set<string>()).current;
+  for (const { id, status } of requests) if (status === 'pending') waited.add(id);
   return (
     <Table
       bare
@@ -60,7 +66,7 @@ export function BookingRequestsTable({
           </>
         ),
         subject: request.subject?.name,
-        group: request.group && <GroupName name={request.group.name} branch={request.group.branch} />,
+        group: request.group && <Group group={request.group} hasTimes={waited.has(request.id)} />,
         payment: <Payment request={request} onViewProof={() => onViewProof(request)} />,
         created: formatInstant(request.createdAt, 'MMM dd, yyyy'),
         status: <RequestStatusBadge status={request.status} />,
@@ -105,6 +111,22 @@ function Applicant({ request, questions }: { request: ListedRequest; questions?:
       )}
     </div>
   );
+}
+
+type RequestedGroup = NonNullable<ListedRequest['group']>;
+
+/** With its times, since a family comes at those that its form showed, and can have chosen last term's group. */
+function Group({ group, hasTimes }: { group: RequestedGroup; hasTimes: boolean }) {
+  const { t } = useLanguage();
+  const termOf = useTermText();
+  const { name, branch, week, semester } = group;
+  const times: ReactNode[] = week.map(({ days, hours }) => (
+    <span key={days[0]}>
+      {formatWeekdays(days, t)} <Ltr>{hours}</Ltr>
+    </span>
+  ));
+  if (semester) times.push(termOf(semester));
+  return <GroupName name={name} branch={branch} times={hasTimes ? times : []} />;
 }
 
 function Payment({ request, onViewProof }: { request: ListedRequest; onViewProof: () => void }) {

@@ -3,8 +3,6 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import type { Submitted } from '../../../host/lib/booking/submission.ts';
 import { api } from '../../shell/data/api.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { isolated } from '../../shell/display/format.ts';
-import { formatDate } from '../../shell/display/instants.ts';
 import { Banner, Button, Controls, Form } from '../../shell/kit/index.ts';
 import { BookingField } from './BookingField.tsx';
 import { BookingStepIndicator } from './BookingStepIndicator.tsx';
@@ -25,7 +23,7 @@ import { resolveFieldOptions } from './form-config.ts';
 import { PaymentStep } from './PaymentStep.tsx';
 import { Problem } from './Problem.tsx';
 import { type FormSetup, loadOffer } from './setup.ts';
-import { bookingErrorText, useFormTexts, useWording } from './texts.ts';
+import { bookingErrorText, useFormTexts, useTermText, useWording } from './texts.ts';
 import { useCall } from './useCall.ts';
 
 interface BookingWizardProps {
@@ -158,7 +156,7 @@ function StepContent({ step, setup, form, isRefused }: StepContentProps) {
   const say = useFormTexts();
   const { answers } = form.values;
   const { teachers, subjects, groups } = listChoices(setup.offer, form.values);
-  const dayOf = (stored: string) => isolated(formatDate(`${stored}T00:00`, wording.language));
+  const termOf = useTermText();
   switch (step) {
     case 'info': {
       const invalid = isRefused && setup.fields.find(field => validateAnswer(field, answers, wording));
@@ -184,11 +182,7 @@ function StepContent({ step, setup, form, isRefused }: StepContentProps) {
           {group => (
             <>
               <ScheduleLines lines={group.hours} />
-              {group.semester && (
-                <span className="block">
-                  {say('term', { from: dayOf(group.semester.startDate), to: dayOf(group.semester.endDate) })}
-                </span>
-              )}
+              {group.semester && <span className="block">{termOf(group.semester)}</span>}
               {say('capacity')}: {group.capacity}
               {group.membersOnly && (
                 <>

@@ -10,3 +10,4 @@ export {
 } from './form-config.service.ts';
 export * from './form-config.ts';
 export { MethodName } from './MethodName.tsx';
+export { useTermText } from './texts.ts';

@@ -1,7 +1,10 @@
 import { interpolate, type Language, type TextParams } from '../../../common/texts.ts';
+import type { Semester } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
 import { errToMessage, isLostConnection } from '../../shell/data/errors.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { formatDate } from '../../shell/display/instants.ts';
 import CANCEL_PAGE_TEXTS from './cancel-texts.json' with { type: 'json' };
 import BOOKING_ERROR_TEXTS from './error-texts.json' with { type: 'json' };
 import BOOKING_FORM_TEXTS from './form-texts.json' with { type: 'json' };
@@ -25,6 +28,15 @@ export function formWording({ language }: Wording) {
 
 export const useFormTexts = () => formWording(useWording());
 export const useCancelTexts = () => CANCEL_PAGE_TEXTS[useLanguage().language];
+
+/** "From 05 Jan 2026 to 30 May 2026" */
+export function useTermText() {
+  const { language } = useLanguage();
+  const say = useFormTexts();
+  const dayOf = (stored: string) => isolated(formatDate(`${stored}T00:00`, language));
+  return ({ startDate, endDate }: Pick<Semester, 'startDate' | 'endDate'>) =>
+    say('term', { from: dayOf(startDate), to: dayOf(endDate) });
+}
 
 interface Details {
   groupName?: string | null;
