@@ -156,23 +156,32 @@ test('an expired session ends at the login, which says so', async () => {
   expect(page.url()).toContain('#/login');
 });
 
-test('a computer that starts before the router signs its user in again, unless somebody types meanwhile', async () => {
+test('a computer that starts before the router signs its user in again, unless somebody has typed', async () => {
   const asked = () => ground.control.requests.filter(({ name }) => name === 'app-session').length;
   await host.signIn('owner@alpha.test');
-  ground.control.answer('app-session', { status: 502 });
-  await host.restart();
-  const page = await openWindow();
-  const email = field(page, 'البريد الإلكتروني');
-  await email.waitFor();
-  const atStart = asked();
-  await expect.poll(asked).toBeGreaterThan(atStart);
+  async function startWithoutRouter() {
+    ground.control.answer('app-session', { status: 502 });
+    await host.restart();
+    const page = await openWindow();
+    await field(page, 'البريد الإلكتروني').waitFor();
+    const atStart = asked();
+    await expect.poll(asked).toBeGreaterThan(atStart);
+    return page;
+  }
 
-  await email.fill('teacher@');
+  const page = await startWithoutRouter();
+  ground.control.answer('app-session', null);
+  await link(page, 'لوحة التحكم').waitFor();
+
+  await startWithoutRouter();
+  const email = field(page, 'البريد الإلكتروني');
+  await email.fill('فثشؤاثق'); // “teacher” on an Arabic keyboard
   ground.control.answer('app-session', null);
   await expect.poll(() => host.call('auth.restoreSession')).toMatchObject({ user: { role: 'super_admin' } });
-  expect(await email.inputValue()).toBe('teacher@');
   await email.fill('');
-  await link(page, 'لوحة التحكم').waitFor();
+  await signIn(page, 'teacher@alpha.test');
+  await link(page, 'الجدول').waitFor();
+  expect(await host.call('auth.getSession')).toMatchObject({ user: { email: 'teacher@alpha.test' } });
 });
 
 /** As when the user comes back to a window that was left open. */

@@ -18,7 +18,8 @@ export default function LoginPage() {
   const [error, setError] = useState(params.has('expired') ? t('errors.auth_required') : '');
 
   // After a power cut, the computer is often there before the router, and its user is still signed in.
-  const isUsed = Boolean(credentials.email || credentials.password || forgotEmail);
+  // Once somebody has typed, he would take that for his own sign-in, even if the fields are empty again.
+  const [isUsed, setIsUsed] = useState(false);
   const { data } = useOperation(() => (isUsed ? undefined : api.auth.restoreSession()), [isUsed], {
     silent: true,
     pollMs: RETRY_MS,
@@ -34,7 +35,10 @@ export default function LoginPage() {
   return mode === 'login' ? (
     <LoginForm
       credentials={credentials}
-      onChange={setCredentials}
+      onChange={typed => {
+        setIsUsed(true);
+        setCredentials(typed);
+      }}
       error={error}
       onError={setError}
       onForgot={show('forgot')}
@@ -42,7 +46,10 @@ export default function LoginPage() {
   ) : (
     <ForgotPasswordForm
       email={forgotEmail}
-      onChange={setForgotEmail}
+      onChange={typed => {
+        setIsUsed(true);
+        setForgotEmail(typed);
+      }}
       error={error}
       onError={setError}
       onBack={show('login')}
