@@ -16,7 +16,7 @@ import { formatInstant } from '../../shell/display/instants.ts';
 import { shortDayName } from '../../shell/display/weekdays.ts';
 import { Field, FormDialog, NumberInput, SearchSelect, Select, useConfirm } from '../../shell/kit/index.ts';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
-import { hasLessonToday } from '../schedule/index.ts';
+import { isDayOff } from '../schedule/index.ts';
 import { closeSession } from './useMarks.ts';
 
 const METHODS: AttendanceMethod[] = ['both', 'qr', 'code', 'manual'];
@@ -101,13 +101,10 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     rules: ({ groupId }) => ({ groupId: !groupId && 'attendance.toast.select_group_required' }),
     async save(values: Values) {
       const { groupId } = values;
-      const [known, hasLesson] = await Promise.all([
-        api.attendance.listSessions({ groupId }),
-        hasLessonToday(groupId),
-      ]);
+      const [known, isOff] = await Promise.all([api.attendance.listSessions({ groupId }), isDayOff(groupId)]);
       const leftOpen = known.filter(({ status }) => status === 'open');
       const recent = [...leftOpen, ...known].find(isRecent);
-      if (recent ? !(await confirmSecond(recent)) : !hasLesson && !(await confirmWithoutLesson(known[0])))
+      if (recent ? !(await confirmSecond(recent)) : isOff && !(await confirmWithoutLesson(known[0])))
         return false;
       // Students' phones might check in to a session that was left open.
       await Promise.all(leftOpen.map(({ id }) => closeSession(id)));

@@ -223,19 +223,20 @@ test('a roll call that was closed too early is offered again, yesterday’s is n
   await ground.setClock(null);
 });
 
-test('on a day without a lesson, the last roll call is offered before a new one; a lesson moved to today counts', async () => {
+test('on a day without a lesson, the last roll call is offered before a new one, unless one was moved to today or the group has no week', async () => {
   onTestFinished(() => ground.setClock(null));
   await ground.setClock('2026-03-12T10:00');
   const { groupId } = await groupOf('نحت', ['ليلى'], {
     scheduleJson: { ...scheduleJson, days: ['Tuesday'] },
   });
+  await groupOf('خزف', ['مالك'], { scheduleJson: null });
   const startedAt = new Date('2026-03-10T16:05');
   await make.row(schema.attendanceSessions, { groupId, startedAt, status: 'closed', method: 'manual' });
   await open('/attendance');
-  async function start() {
+  async function start(name = 'نحت') {
     await button('بدء جلسة').click();
     await page.getByRole('combobox', { name: 'المجموعة' }).click();
-    await page.getByRole('option', { name: 'نحت' }).click();
+    await page.getByRole('option', { name }).click();
     await button('ابدأ').click();
   }
 
@@ -251,6 +252,9 @@ test('on a day without a lesson, the last roll call is offered before a new one;
   await start();
   await page.getByText('تم بدء جلسة الحضور').waitFor();
   expect(await api.attendance.listSessions()).toMatchObject([{ status: 'open' }, { status: 'closed' }]);
+
+  await start('خزف');
+  await row('مالك').waitFor();
 });
 
 test('an old roll keeps who was there, and calls nobody absent who joined the group later', async () => {

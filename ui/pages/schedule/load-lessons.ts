@@ -1,5 +1,6 @@
 import { today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
+import { weeklyLessons } from '../../../common/schedule.ts';
 import { api } from '../../shell/data/api.ts';
 import { expandLessonOccurrences, type LessonEvent } from './lesson-events.ts';
 
@@ -15,7 +16,9 @@ export async function loadLessons(groupId: string, from: string, to: string) {
 export const takesPlace = ({ occurrence: { status } }: LessonEvent) =>
   status === 'scheduled' || status === 'rescheduled_target';
 
-export async function hasLessonToday(groupId: string) {
+/** Never true of a group that has no days and hours yet, as after an import. */
+export async function isDayOff(groupId: string) {
   const day = today();
-  return (await loadLessons(groupId, day, day)).some(takesPlace);
+  const [group, lessons] = await Promise.all([api.groups.get(groupId), loadLessons(groupId, day, day)]);
+  return weeklyLessons(group ?? {}).length > 0 && !lessons.some(takesPlace);
 }
