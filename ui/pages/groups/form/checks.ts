@@ -1,4 +1,5 @@
 import { timeToMinutes, type WeeklyLesson, weeklyLessons } from '../../../../common/schedule.ts';
+import { fold } from '../../../../common/search.ts';
 import type { Group, Semester } from '../../../../db/schema/index.ts';
 import { differ } from '../../../shell/data/changes.ts';
 import type { Message } from '../../../shell/data/errors.ts';
@@ -112,7 +113,7 @@ const overlap = (a: WeeklyLesson, b: WeeklyLesson) =>
   timeToMinutes(b.startTime) < timeToMinutes(a.endTime);
 
 const roomOf = ({ deliveryMode, location }: WeeklyLesson) =>
-  deliveryMode === 'online' ? undefined : location?.trim().toLowerCase();
+  deliveryMode === 'online' ? '' : fold(location ?? '');
 
 const sameRoom = (a: WeeklyLesson, b: WeeklyLesson) => Boolean(roomOf(a)) && roomOf(a) === roomOf(b);
 

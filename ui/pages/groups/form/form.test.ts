@@ -168,6 +168,14 @@ test.each<[string, Partial<GroupValues>, string[]]>([
   expect(conflictsOf(edit, [other], before)).toEqual(kinds);
 });
 
+test('a room is the same however its name is spelt', () => {
+  const other = {
+    ...toRecord(opened(meets(['Sunday'], '11:00', '13:00', 'القاعه الكبيره'))),
+    semester: autumn,
+  };
+  expect(conflictsOf({ location: 'القاعة الكبيرة' }, [other])).toEqual(['teacher', 'location']);
+});
+
 test('an online group needs a link, unless Zoom gives a new one its meeting', () => {
   const group = toRecord(opened({ deliveryMode: 'online', meetingProvider: 'zoom' }));
   const refusal = 'groups.validation.meeting_url_required';
