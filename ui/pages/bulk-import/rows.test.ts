@@ -233,6 +233,18 @@ test('percentages and phones are read as they are, not as Excel shows them', asy
   ]);
 });
 
+test.for<BookType>(['xlsx', 'biff8'])('hidden sheets are neither read nor named (%s)', async bookType => {
+  const book = utils.book_new();
+  for (const name of ['2024', '2025', '2026', 'أسعار'])
+    utils.book_append_sheet(book, utils.aoa_to_sheet([['Full name'], [name]]), name);
+  book.Workbook = { Sheets: [{ Hidden: 2 }, { Hidden: 1 }, { Hidden: 0 }, { Hidden: 1 }] };
+  const sheet = await open(write(book, { bookType, type: 'array' }));
+  expect(readRows(sheet, studentsImportConfig.columns, 'en')).toMatchObject([
+    { values: { full_name: '2026' } },
+  ]);
+  expect(sheet.ofSeveral).toBeUndefined();
+});
+
 test('a cell too long to send is named', async () => {
   expect(await parse(`full_name,notes\nعلي,${'x'.repeat(20_001)}\nمنى,`)).toMatchObject([
     { errors: [expect.stringMatching(/^Internal notes is too long/)] },

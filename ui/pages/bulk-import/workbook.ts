@@ -15,6 +15,7 @@ export interface SheetLine {
   merged: Set<number>;
 }
 
+/** Hidden sheets don't count. */
 export interface FirstSheet {
   /** Without blank lines. */
   lines: SheetLine[];
@@ -25,7 +26,7 @@ export interface FirstSheet {
 
 export function readFirstSheet(bytes: Uint8Array): FirstSheet {
   const book = isWorkbook(bytes) ? read(bytes, { dense: true, cellNF: true }) : readText(decodeText(bytes));
-  const [name, ...others] = book.SheetNames;
+  const [name, ...others] = book.SheetNames.filter((_, i) => !book.Workbook?.Sheets?.[i]?.Hidden);
   if (name === undefined) refuse('bulk_import.err_no_sheets');
   const isFilled = (other: string) =>
     book.Sheets[other]?.['!data']?.some(row => row?.some(cell => cell?.v !== undefined));
