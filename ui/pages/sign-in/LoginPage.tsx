@@ -20,6 +20,7 @@ export default function LoginPage() {
   // After a power cut, the computer is often there before the router, and its user is still signed in.
   // Once somebody has typed, he would take that for his own sign-in, even if the fields are empty again.
   const [isUsed, setIsUsed] = useState(false);
+  if (!isUsed && (credentials.email || credentials.password || forgotEmail)) setIsUsed(true);
   const { data } = useOperation(() => (isUsed ? undefined : api.auth.restoreSession()), [isUsed], {
     silent: true,
     pollMs: RETRY_MS,
@@ -35,10 +36,7 @@ export default function LoginPage() {
   return mode === 'login' ? (
     <LoginForm
       credentials={credentials}
-      onChange={typed => {
-        setIsUsed(true);
-        setCredentials(typed);
-      }}
+      onChange={setCredentials}
       error={error}
       onError={setError}
       onForgot={show('forgot')}
@@ -46,10 +44,7 @@ export default function LoginPage() {
   ) : (
     <ForgotPasswordForm
       email={forgotEmail}
-      onChange={typed => {
-        setIsUsed(true);
-        setForgotEmail(typed);
-      }}
+      onChange={setForgotEmail}
       error={error}
       onError={setError}
       onBack={show('login')}
