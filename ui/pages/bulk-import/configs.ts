@@ -29,8 +29,8 @@ interface ColumnRules {
   hasSecond?: boolean;
   /** Merged over several rows, it is one child, who has a number in each. */
   isChild?: boolean;
-  /** The error for a wrong value, with the cell as it was before `normalize`. Not called for empty cells. */
-  validate?: (value: string, cell: string) => TextKey | undefined;
+  /** The error for a wrong value. Not called for empty cells. */
+  validate?: (value: string) => TextKey | undefined;
 }
 
 /** The sheet's heading can be the key or the label in either language. */
@@ -113,8 +113,6 @@ export const studentsImportConfig = configOf('students', {
   grade,
 });
 
-const PERCENT = /[%\u066A]/;
-
 export const teachersImportConfig = configOf('teachers', {
   name: { required: true },
   title: { options: ['Dr.', 'Prof.', 'Mr.', 'Ms.'] },
@@ -122,12 +120,14 @@ export const teachersImportConfig = configOf('teachers', {
   phone,
   gender: choice(TEACHER_GENDERS, words.genderValueMap, 'bulk_import.check.teacher_gender'),
   commission: {
-    normalize: value => latinDigits(value).replace(PERCENT, '').trim(),
-    validate(value, cell) {
-      if (!isPercentage(value)) return 'bulk_import.check.commission';
-      // In a plain cell, 0.4 means 40%.
-      const isFraction = Number(value) > 0 && Number(value) < 1 && !PERCENT.test(cell);
-      return isFraction ? 'bulk_import.check.fraction' : undefined;
+    normalize: value =>
+      latinDigits(value)
+        .replace(/[%\u066A]/, '')
+        .trim(),
+    validate(value) {
+      // In a plain cell, 40% is 0.4.
+      if (Number(value) > 0 && Number(value) < 1) return 'bulk_import.check.fraction';
+      return isPercentage(value) ? undefined : 'bulk_import.check.commission';
     },
   },
 });

@@ -233,13 +233,13 @@ test('percentages and phones are read as they are, not as Excel shows them', asy
   ]);
 });
 
-test('a share between 0 and 1 is refused, unless it is written as a percentage', async () => {
-  const shares = ['0', '1', '12.5', '0.5%', '٠.٥٪', '0.4', '.25'];
+test('a share between 0 and 1 is refused', async () => {
+  const shares = ['0', '1', '12.5', '40%', '0.4', '٠.٢٥'];
   const rows = await parse(
     ['name,commission', ...shares.map(share => `منى,${share}`)].join('\n'),
     teachersImportConfig,
   );
-  expect(rows.map(({ errors }) => errors.length)).toEqual([0, 0, 0, 0, 0, 1, 1]);
+  expect(rows.map(({ errors }) => errors.length)).toEqual([0, 0, 0, 0, 1, 1]);
 });
 
 test.for<BookType>(['xlsx', 'biff8'])('hidden sheets are neither read nor named (%s)', async bookType => {

@@ -67,18 +67,16 @@ function readRow(
   const values: ParsedRow['values'] = {};
   const errors = fields.flatMap(field => {
     const places = chosen[field.key] ?? [];
-    const filled = places
-      .map(place => cells.get(place) ?? '')
-      .map(cell => [field.normalize?.(cell) ?? cell, cell] as const)
-      .filter(([value]) => value);
-    const [value, cell] = filled.find(read => !field.validate?.(...read)) ?? filled[0] ?? ['', ''];
+    const texts = places.map(place => cells.get(place) ?? '');
+    const filled = texts.map(text => field.normalize?.(text) ?? text).filter(Boolean);
+    const value = filled.find(text => !field.validate?.(text)) ?? filled[0] ?? '';
     if (places.length) values[field.key] = value;
-    return faultOf(value, cell, field, language) ?? [];
+    return faultOf(value, field, language) ?? [];
   });
   return { rowNum, values, errors };
 }
 
-function faultOf(value: string, cell: string, column: ImportColumn, language: Language) {
+function faultOf(value: string, column: ImportColumn, language: Language) {
   const { required, validate, options } = column;
   const label = columnLabel(column, language);
   if (!value) return required ? translate(language, 'bulk_import.check.required', { label }) : undefined;
@@ -87,6 +85,6 @@ function faultOf(value: string, cell: string, column: ImportColumn, language: La
     const list = options.join(translate(language, 'bulk_import.check.comma'));
     return translate(language, 'bulk_import.check.one_of', { label, options: list });
   }
-  const fault = validate?.(value, cell);
+  const fault = validate?.(value);
   return fault && translate(language, fault);
 }
