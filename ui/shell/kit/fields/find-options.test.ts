@@ -47,12 +47,14 @@ test('options are also found by details that aren’t shown, after those found b
   ]);
 });
 
-test('a group whose term is over comes after all others that are found, even if its name is typed', () => {
+test('a group whose term is over comes after all others that are found by their names, even if its own is typed', () => {
   const ended = { value: 'over', label: 'فيزياء · الترم خلص', last: true };
   const running = ['سبت فيزياء', 'فيزياء2'].map(groupNamed);
   const found = findOptions([...running, ended], 'فيزياء');
   expect(labelsOf(found)).toEqual(['فيزياء2', 'سبت فيزياء', ended.label]);
   expect(clearlyMeant(found, 'فيزياء')).toBeUndefined();
+  const byYear = groupNamed('فيزياء 1');
+  expect(findOptions([byYear, { ...ended, label: 'فيزياء 2 · الترم خلص' }], 'فيزياء 2').at(-1)).toBe(byYear);
 });
 
 test.each([

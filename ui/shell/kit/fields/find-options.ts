@@ -5,8 +5,8 @@ import type { SearchOption } from './option-list.tsx';
 
 /**
  * The options that contain all words of the search. First come those with exactly this name, then those where it is the
- * beginning of the name, a part of it, in the hint or heading, or in `known`. Among equals, those are better that have
- * the words side by side, and then those with more whole words. Those that are `last` come after all others.
+ * beginning of the name, a part of it, in the name of one that is `last`, in the hint or heading, or in `known`. Among
+ * equals, those are better that have the words side by side, and then those with more whole words.
  */
 export function findOptions(options: readonly SearchOption[], search: string, t?: Translate) {
   if (!search.trim()) return options;
@@ -23,11 +23,10 @@ export function findOptions(options: readonly SearchOption[], search: string, t?
     const reach = reaches.findIndex(text => fitOf(text));
     const text = reaches[reach];
     if (text === undefined) return [];
-    const start = fold(name) === typed ? 0 : fold(name).startsWith(typed) ? 1 : 2;
+    const start = option.last ? 3 : fold(name) === typed ? 0 : fold(name).startsWith(typed) ? 1 : 2;
     return {
       option,
-      isLast: Boolean(option.last),
-      place: reach ? 2 + reach : start,
+      place: reach ? 3 + reach : start,
       fit: fitOf(text),
       whole: wholeWords.filter(word => word.test(text)).length,
     };
@@ -35,13 +34,7 @@ export function findOptions(options: readonly SearchOption[], search: string, t?
 
   return options
     .flatMap(rank)
-    .sort(
-      (one, other) =>
-        Number(one.isLast) - Number(other.isLast) ||
-        one.place - other.place ||
-        other.fit - one.fit ||
-        other.whole - one.whole,
-    )
+    .sort((one, other) => one.place - other.place || other.fit - one.fit || other.whole - one.whole)
     .map(({ option }) => option);
 }
 

@@ -29,7 +29,7 @@ export interface SearchOption {
   known?: Known;
   /** The heading above it. Headings are in the order of their first options. */
   group?: string;
-  /** Found below the others, whatever is typed. */
+  /** Found below the others that have the words in their names. */
   last?: boolean;
   disabled?: boolean;
 }
