@@ -343,6 +343,7 @@ test('families that the link didn’t reach are named, and only they get it when
   const toCall = page.getByRole('alertdialog', { name: 'كلّم الأهالي دول' });
   await toCall.getByRole('listitem').filter({ hasText: 'منى' }).getByText('01001234567').waitFor();
   expect(await toCall.getByRole('listitem').count()).toBe(1);
+  await toCall.getByText('"ثالثة"').waitFor(); // by then, the user may have sent those of other groups
   await toCall.getByRole('button', { name: 'حسناً' }).click();
 
   ground.mail.refuse(null);

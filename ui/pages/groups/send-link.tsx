@@ -77,11 +77,11 @@ export function useSendLink() {
     }
   }
 
-  function nameMissed({ missed }: Delivery) {
+  function nameMissed({ missed }: Delivery, { name }: GroupWithRelations) {
     if (!missed?.length) return;
     const body = (
       <>
-        {t('groups.send_link_missed')}
+        {t('groups.send_link_missed', { name })}
         <PhoneNumbers families={missed} />
       </>
     );
