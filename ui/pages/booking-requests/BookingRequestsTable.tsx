@@ -1,5 +1,5 @@
 import { Image } from 'lucide-react';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
@@ -44,9 +44,6 @@ export function BookingRequestsTable({
 }: BookingRequestsTableProps) {
   const t = useVerticalT();
   const { isRTL } = useLanguage();
-  /** Requests that have waited in this list. Once decided, they keep their group's times, so that no row below moves. */
-  const waited = useRef(new Set<string>()).current;
-  for (const { id, status } of requests) if (status === 'pending') waited.add(id);
   return (
     <Table
       bare
@@ -66,7 +63,7 @@ export function BookingRequestsTable({
           </>
         ),
         subject: request.subject?.name,
-        group: request.group && <Group group={request.group} hasTimes={waited.has(request.id)} />,
+        group: request.group && <Group group={request.group} isWaiting={request.status === 'pending'} />,
         payment: <Payment request={request} onViewProof={() => onViewProof(request)} />,
         created: formatInstant(request.createdAt, 'MMM dd, yyyy'),
         status: <RequestStatusBadge status={request.status} />,
@@ -116,8 +113,9 @@ function Applicant({ request, questions }: { request: ListedRequest; questions?:
 type RequestedGroup = NonNullable<ListedRequest['group']>;
 
 /** With its times, since a family comes at those that its form showed, and can have chosen last term's group. */
-function Group({ group, hasTimes }: { group: RequestedGroup; hasTimes: boolean }) {
+function Group({ group, isWaiting }: { group: RequestedGroup; isWaiting: boolean }) {
   const { t } = useLanguage();
+  const [hasTimes] = useState(isWaiting); // also once decided, so that no row below moves
   const termOf = useTermText();
   const { name, branch, week, semester } = group;
   const times: ReactNode[] = week.map(({ days, hours }) => (
