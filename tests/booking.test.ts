@@ -451,10 +451,12 @@ test('decided requests keep their places, with what the family needs, until the 
   const places = () =>
     Promise.all(names.map(async name => [name, (await request(name).boundingBox())?.y] as const));
   const press = (name: string, action: string) => request(name).getByRole('button', { name: action }).click();
-  await page.setViewportSize({ width: 1400, height: 1300 }); // nothing scrolls
+  await page.setViewportSize({ width: 1366, height: 1300 }); // a laptop's width, and nothing scrolls
   await request('سارة')
     .getByText(/^السبت، الثلاثاء 16:00–.* · من .* لحد /)
     .waitFor();
+  const hidden = ({ scrollWidth, clientWidth }: Element) => scrollWidth - clientWidth;
+  expect(await page.locator('.table-wrap').evaluate(hidden)).toBe(0);
   const before = await places();
 
   const colleague = `update booking_requests set status = 'rejected', review_note = $1 where student_name = $2`;

@@ -21,7 +21,7 @@ const COLUMNS = {
   group: 'person', // wide enough for the times in few lines
   payment: { kind: 'text', width: 148 },
   created: 'date',
-  status: 'status',
+  status: { kind: 'status', width: 104 }, // all columns fit a laptop in Arabic
 } as const;
 
 interface Actions {
@@ -119,7 +119,7 @@ function Group({ group, isWaiting }: { group: RequestedGroup; isWaiting: boolean
   const termOf = useTermText();
   const { name, branch, week, semester } = group;
   const times: ReactNode[] = week.map(({ days, hours }) => (
-    <span key={days[0]}>
+    <span key={days[0]} className="[&>bdi]:whitespace-nowrap">
       {formatWeekdays(days, t)} <Ltr>{hours}</Ltr>
     </span>
   ));
