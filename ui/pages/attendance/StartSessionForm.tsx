@@ -2,7 +2,7 @@ import { type RefObject, useRef } from 'react';
 import { heldRotation, isRecent, ROTATION } from '../../../common/attendance.ts';
 import { localDay } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
-import { weekdayOf } from '../../../common/schedule.ts';
+import { weekdayOf, weeklyLessons } from '../../../common/schedule.ts';
 import type { AttendanceMethod } from '../../../db/schema/index.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
@@ -16,7 +16,7 @@ import { formatInstant } from '../../shell/display/instants.ts';
 import { shortDayName } from '../../shell/display/weekdays.ts';
 import { Field, FormDialog, NumberInput, SearchSelect, Select, useConfirm } from '../../shell/kit/index.ts';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
-import { isDayOff } from '../schedule/index.ts';
+import { hasLessonToday } from '../schedule/index.ts';
 import { closeSession } from './useMarks.ts';
 
 const METHODS: AttendanceMethod[] = ['both', 'qr', 'code', 'manual'];
@@ -52,6 +52,9 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
   const running = groups.data?.filter(isRunning) ?? [];
   const meetsOnline = ({ groupId }: Values) =>
     running.some(({ id, deliveryMode }) => id === groupId && deliveryMode !== 'offline');
+  /** Not after an import, until somebody has entered days and hours. */
+  const hasWeek = (groupId: string) =>
+    running.some(group => group.id === groupId && weeklyLessons(group).length > 0);
   const methodOf = (values: Values) => (meetsOnline(values) ? 'manual' : values.method);
 
   const goOn = useAction(
@@ -101,10 +104,14 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     rules: ({ groupId }) => ({ groupId: !groupId && 'attendance.toast.select_group_required' }),
     async save(values: Values) {
       const { groupId } = values;
-      const [known, isOff] = await Promise.all([api.attendance.listSessions({ groupId }), isDayOff(groupId)]);
+      const [known, hasLesson] = await Promise.all([
+        api.attendance.listSessions({ groupId }),
+        hasLessonToday(groupId),
+      ]);
       const leftOpen = known.filter(({ status }) => status === 'open');
       const recent = [...leftOpen, ...known].find(isRecent);
-      if (recent ? !(await confirmSecond(recent)) : isOff && !(await confirmWithoutLesson(known[0])))
+      const isDayOff = hasWeek(groupId) && !hasLesson;
+      if (recent ? !(await confirmSecond(recent)) : isDayOff && !(await confirmWithoutLesson(known[0])))
         return false;
       // Students' phones might check in to a session that was left open.
       await Promise.all(leftOpen.map(({ id }) => closeSession(id)));

@@ -1,3 +1,3 @@
 export { PhoneNumbers } from './CallList.tsx';
-export { isDayOff } from './load-lessons.ts';
+export { hasLessonToday } from './load-lessons.ts';
 export { findNextOnlineLesson } from './next-lesson.ts';

@@ -1,6 +1,5 @@
 import { today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
-import { weeklyLessons } from '../../../common/schedule.ts';
 import { api } from '../../shell/data/api.ts';
 import { expandLessonOccurrences, type LessonEvent } from './lesson-events.ts';
 
@@ -16,9 +15,7 @@ export async function loadLessons(groupId: string, from: string, to: string) {
 export const takesPlace = ({ occurrence: { status } }: LessonEvent) =>
   status === 'scheduled' || status === 'rescheduled_target';
 
-/** Never true of a group that has no days and hours yet, as after an import. */
-export async function isDayOff(groupId: string) {
+export async function hasLessonToday(groupId: string) {
   const day = today();
-  const [group, lessons] = await Promise.all([api.groups.get(groupId), loadLessons(groupId, day, day)]);
-  return weeklyLessons(group ?? {}).length > 0 && !lessons.some(takesPlace);
+  return (await loadLessons(groupId, day, day)).some(takesPlace);
 }
