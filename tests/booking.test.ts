@@ -452,6 +452,7 @@ test('decided requests keep their places, with what the family needs, until the 
     Promise.all(names.map(async name => [name, (await request(name).boundingBox())?.y] as const));
   const press = (name: string, action: string) => request(name).getByRole('button', { name: action }).click();
   await page.setViewportSize({ width: 1366, height: 1300 }); // a laptop's width, and nothing scrolls
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
   await request('سارة')
     .getByText(/^السبت، الثلاثاء 16:00–.* · من .* لحد /)
     .waitFor();
