@@ -173,6 +173,7 @@ test('a lesson that the calendar names is announced with its own link, and again
     hybridDaySettings: { wednesday: { mode: 'online', meeting_url: wednesdays } },
   });
   await enrol(id, { email: 'moved@family.test' });
+  await enrol(id, { fullName: 'to call', email: null, parentPhone: '02 27921234' });
   const lesson = { lessonDate: '2026-03-20', lessonTime: '18:30', meetingUrl: 'meet.example/worng' };
   const send = (changes = {}) =>
     api.groups.sendMeetingLinkNow(id, { ...lesson, ...changes }).catch(error => error);
@@ -193,6 +194,7 @@ test('a lesson that the calendar names is announced with its own link, and again
   const again = { ...mended, sentAt: refusal.details.sentAt };
   const answers = await Promise.all([send(again), send(again)]);
   expect(answers.map(({ code }) => code).sort()).toEqual(['ALREADY_SENT', undefined]);
+  expect(answers.flatMap(({ missed = [] }) => missed)).toMatchObject([{ name: 'to call' }]);
   expect(mails()).toHaveLength(2);
   expect(mails()[1]?.text).toContain(mended.meetingUrl);
   await send({ lessonDate: '2026-03-25', meetingUrl: wednesdays });

@@ -216,14 +216,16 @@ async function claim(
       const since = sendings.slice(sendings.indexOf(last)).map(({ id }) => id);
       const references = { type: REFERENCE_TYPE, ids: since };
       const lacking = await findUnreached(db, tenantId, references, students, said);
-      recipients = await findReachable(db, tenantId, lacking);
+      const reachable = await findReachable(db, tenantId, lacking);
+      const told = students.length - lacking.length;
       const sentAt = last.sentAt.toISOString();
-      if (sentAt !== lastSentAt || !recipients.length) {
+      if (sentAt !== lastSentAt || !reachable.length) {
         const reachedNobody = /^(no_recipients|sent:0 )/.test(last.statusSummary ?? '');
-        const untold = recipients.map(({ name }) => name);
-        const details = { sentAt, reachedNobody, untold, told: students.length - lacking.length };
+        const details = { sentAt, reachedNobody, untold: reachable.map(({ name }) => name), told };
         throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', details);
       }
+      // Those whom no message can reach were named when the first families got this link.
+      if (told) recipients = reachable;
       return db.update(reminders).set(inProgress).where(eq(reminders.id, last.id)).returning();
     },
     () =>
