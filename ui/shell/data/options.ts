@@ -43,16 +43,12 @@ export const byTerm = (a: OfTerm, b: OfTerm) =>
   Number(isOver(a)) - Number(isOver(b)) || Number(isAhead(a)) - Number(isAhead(b));
 
 /**
- * Sorted `byTerm`, with their joined names. Those whose term is over are found after the others, and by that name:
- * whoever types "Physics" means the running group, also if it is called "Physics 2".
+ * Sorted `byTerm`, with their joined names. Those whose term is over are found after the others: whoever types "Physics"
+ * means the running group, also if it is called "Physics 2".
  */
 export const endedLast = <G extends OfTerm & { name: string }>(groups: readonly G[], t: Translate) =>
   groups
-    .map(group => {
-      const name = joinedName(group, t);
-      const last = isOver(group);
-      return { ...group, ownName: last ? name : group.name, name, last };
-    })
+    .map(group => ({ ...group, ownName: group.name, name: joinedName(group, t), last: isOver(group) }))
     .sort(byTerm);
 
 /** Options that are shown as they are stored. */

@@ -47,14 +47,22 @@ test('options are also found by details that aren’t shown, after those found b
   ]);
 });
 
-test('a group whose term is over comes after all others that are found by their names, even if its own is typed', () => {
-  const ended = { value: 'over', label: 'فيزياء · الترم خلص', last: true };
-  const running = ['سبت فيزياء', 'فيزياء2'].map(groupNamed);
-  const found = findOptions([...running, ended], 'فيزياء');
-  expect(labelsOf(found)).toEqual(['فيزياء2', 'سبت فيزياء', ended.label]);
-  expect(clearlyMeant(found, 'فيزياء')).toBeUndefined();
-  const byYear = groupNamed('فيزياء 1');
-  expect(findOptions([byYear, { ...ended, label: 'فيزياء 2 · الترم خلص' }], 'فيزياء 2').at(-1)).toBe(byYear);
+test.each([
+  ['among themselves in the usual order', [], ['سبت 4 (خلص)', 'سبت 4:30 (خلص)'], 'سبت 4 (خلص)'],
+  ['after their namesake', ['سبت 4'], ['سبت 4', 'سبت 4 (خلص)', 'سبت 4:30 (خلص)'], 'سبت 4'],
+  [
+    'after others that have the words',
+    ['لغات سبت 4'],
+    ['لغات سبت 4', 'سبت 4 (خلص)', 'سبت 4:30 (خلص)'],
+    undefined,
+  ],
+  ['before the rest', ['سبت 6'], ['سبت 4 (خلص)', 'سبت 4:30 (خلص)', 'سبت 6'], 'سبت 4 (خلص)'],
+])('groups whose term is over are found %s', (_, running, labels, meant) => {
+  const ended = ['سبت 4:30', 'سبت 4'].map(name => ({ ...groupNamed(`${name} (خلص)`), name, last: true }));
+  const options = [...running.map(groupNamed), ...ended].map(option => ({ ...option, hint: 'قاعة 4' }));
+  const found = findOptions(options, 'سبت 4');
+  expect(labelsOf(found)).toEqual(labels);
+  expect(clearlyMeant(found, 'سبت 4')?.label).toBe(meant);
 });
 
 test.each([

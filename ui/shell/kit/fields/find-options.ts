@@ -5,8 +5,9 @@ import type { SearchOption } from './option-list.tsx';
 
 /**
  * The options that contain all words of the search. First come those with exactly this name, then those where it is the
- * beginning of the name, a part of it, in the name of one that is `last`, in the hint or heading, or in `known`. Among
- * equals, those are better that have the words side by side, and then those with more whole words.
+ * beginning of the name, or a part of it. Those that are `last` follow in the same order, and then those that have the
+ * words in the hint or heading, or in `known`. Among equals, those are better that have the words side by side, and then
+ * those with more whole words.
  */
 export function findOptions(options: readonly SearchOption[], search: string, t?: Translate) {
   if (!search.trim()) return options;
@@ -23,10 +24,10 @@ export function findOptions(options: readonly SearchOption[], search: string, t?
     const reach = reaches.findIndex(text => fitOf(text));
     const text = reaches[reach];
     if (text === undefined) return [];
-    const start = option.last ? 3 : fold(name) === typed ? 0 : fold(name).startsWith(typed) ? 1 : 2;
+    const start = fold(name) === typed ? 0 : fold(name).startsWith(typed) ? 1 : 2;
     return {
       option,
-      place: reach ? 3 + reach : start,
+      place: reach ? 5 + reach : start + (option.last ? 3 : 0),
       fit: fitOf(text),
       whole: wholeWords.filter(word => word.test(text)).length,
     };
@@ -38,11 +39,14 @@ export function findOptions(options: readonly SearchOption[], search: string, t?
     .map(({ option }) => option);
 }
 
-/** The best of the found options, if it is the only one, or the only one whose whole name was typed. */
+/**
+ * The best of the found options, if it is the only one, or the only one whose whole name was typed. Others with this name
+ * don't count if they are `last` and the best isn't.
+ */
 export function clearlyMeant([best, next]: readonly SearchOption[], search: string) {
   if (!best || best.disabled || !search.trim()) return undefined;
   const isNamed = (option: SearchOption) => fold(nameOf(option)) === fold(search);
-  return !next || (isNamed(best) && !isNamed(next)) ? best : undefined;
+  return !next || (isNamed(best) && (!isNamed(next) || (next.last && !best.last))) ? best : undefined;
 }
 
 const nameOf = ({ label, name = label }: SearchOption) => name;
