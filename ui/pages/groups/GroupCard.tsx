@@ -11,12 +11,14 @@ interface GroupCardProps {
   group: GroupWithRelations;
   /** Shown if the group has no days. */
   noSchedule: string;
+  /** Stands after the name of its term. Missing in the archive. */
+  termNote?: ReactNode;
   menu?: ReactNode;
   footer: ReactNode;
   actions: ReactNode;
 }
 
-export function GroupCard({ group, noSchedule, ...slots }: GroupCardProps) {
+export function GroupCard({ group, noSchedule, termNote, ...slots }: GroupCardProps) {
   const { t } = useLanguage();
   const { subject, semester, teacher, deliveryMode } = group;
   const week = weeklyHours(group);
@@ -25,7 +27,12 @@ export function GroupCard({ group, noSchedule, ...slots }: GroupCardProps) {
   return (
     <RecordCard
       title={withBranch(group).name}
-      subtitle={`${subject?.name ?? '—'} · ${semester?.name ?? '—'}`}
+      subtitle={
+        <>
+          {`${subject?.name ?? '—'} · ${semester?.name ?? '—'}`}
+          {termNote}
+        </>
+      }
       {...slots}
     >
       <Fact icon={Presentation}>{teacher?.name ?? '—'}</Fact>

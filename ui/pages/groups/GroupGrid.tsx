@@ -5,6 +5,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Button, CardGrid, StatusBadge } from '../../shell/kit/index.ts';
 import { GroupCard } from './GroupCard.tsx';
 import { Seats, SeatsBar } from './Seats.tsx';
+import { TermNote } from './TermNote.tsx';
 
 interface GroupGridProps {
   groups: GroupWithRelations[];
@@ -22,6 +23,7 @@ export function GroupGrid({ groups, menuOf, onAddStudent }: GroupGridProps) {
           key={group.id}
           group={group}
           noSchedule={t('groups.card.no_schedule')}
+          termNote={<TermNote group={group} />}
           menu={menuOf(group)}
           footer={
             <>

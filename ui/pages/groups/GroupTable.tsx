@@ -6,6 +6,7 @@ import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { Ltr, StatusBadge, Table } from '../../shell/kit/index.ts';
 import { GroupName } from '../branches/index.ts';
 import { Seats } from './Seats.tsx';
+import { TermNote } from './TermNote.tsx';
 import { useGroupHead } from './useGroupHead.ts';
 
 interface GroupTableProps {
@@ -36,6 +37,7 @@ export function GroupTable({ groups, menuOf }: GroupTableProps) {
             <GroupName name={group.name} branch={group.branch?.name} className="font-medium text-ink" />
             <p className="hint">
               <bdi>{group.semester?.name}</bdi>
+              <TermNote group={group} />
             </p>
           </>
         ),
