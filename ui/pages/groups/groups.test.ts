@@ -390,10 +390,19 @@ test("a form says what a changed week or term means for the families, and a week
   await sendLink('سادسة');
   await told('اتبعت لـ 1 من 1 طالب');
 
-  const over = await make.semester({ startDate: addDays(today(), -99), endDate: addDays(today(), -10) });
+  const over = await make.semester({
+    startDate: addDays(today(), -99),
+    endDate: addDays(today(), -10),
+    status: 'inactive',
+  });
   await make.enrolment({ groupId: (await make.group({ name: 'خامسة', semesterId: over.id })).id });
   await open('/groups');
+  await card('خامسة').getByText('الترم خلص', { exact: true }).waitFor();
+  await choose(card('خامسة'), 'عمل نسخة');
+  await dialog.getByText('الترم ده خلص').waitFor();
+  await press('إلغاء');
   await choose(card('خامسة'), 'تعديل');
+  await dialog.getByText('الترم ده خلص').waitFor();
   await pick('الترم', present.name);
   await dialog.getByText('طلابها الـ 1 هيفضلوا فيها').waitFor();
 });

@@ -18,7 +18,7 @@ interface CatalogueFieldsProps {
   source?: GroupWithRelations;
   semesters: Named[];
   subjects: Named[];
-  /** What becomes of the lessons or students if the group gets another semester. */
+  /** What the chosen semester means for the group's lessons, bookings or students. */
   semesterWarning?: string;
   /** Whom the group has, unless it is new. */
   formerTeacherId?: string | null;
@@ -50,10 +50,10 @@ export function CatalogueFields(props: CatalogueFieldsProps) {
         label={t('groups.form.semester_label')}
         required
         hint={
-          semesterWarning ? (
-            <span className="text-warning-ink">{semesterWarning}</span>
-          ) : (
-            semesters.length === 0 && missing('groups.form.no_semesters', '/semesters')
+          (semesterWarning || semesters.length === 0) && (
+            <span className="text-warning-ink">
+              {semesterWarning} {semesters.length === 0 && missing('groups.form.no_semesters', '/semesters')}
+            </span>
           )
         }
       >

@@ -62,6 +62,10 @@ export function GroupFormDialog({
     return { ...valuesOf({ ...stored, ...ofNew }), stored };
   }
 
+  /** The group's own may be archived, and is newer than the list if a colleague has changed its days. */
+  const chosenTerm = ({ semesterId }: GroupRecord, stored?: GroupWithRelations) =>
+    [stored?.semester, ...semesters].find(term => term?.id === semesterId);
+
   async function save(
     record: GroupRecord,
     changes: Partial<GroupRecord>,
@@ -69,7 +73,7 @@ export function GroupFormDialog({
   ) {
     const edited = isNew ? undefined : stored;
     const others = (await api.groups.list({ asShown: true })).filter(({ id }) => id !== edited?.id);
-    const semester = [...semesters, stored?.semester].find(term => term?.id === record.semesterId);
+    const semester = chosenTerm(record, stored);
     const conflicts = detectScheduleConflicts({ ...record, semester }, others, edited);
     if (conflicts.length > 0) {
       tellConflicts(conflicts, t);
@@ -102,7 +106,7 @@ export function GroupFormDialog({
   const record = toRecord(form.values);
   const { stored } = form.values;
   const edited = isNew ? undefined : stored;
-  const semester = semesters.find(({ id }) => id === record.semesterId);
+  const semester = chosenTerm(record, stored);
   const isUntold = edited && edited.occupancyCount > 0 && changesWeek(record, edited);
   const makesMeeting = getsMeeting(record, isZoomConnected);
   return (
@@ -139,7 +143,7 @@ export function GroupFormDialog({
           source={stored}
           semesters={semesters}
           subjects={subjects}
-          semesterWarning={edited && describeLeaving(edited, semester, t)}
+          semesterWarning={describeSemester(semester, edited, t)}
           formerTeacherId={edited?.teacherId}
         />
         <Field label={t('groups.form.gender_label')} required>
@@ -172,9 +176,16 @@ export function GroupFormDialog({
 const GENDERS = ['mixed', 'male', 'female'] as const;
 const STATUSES = ['active', 'inactive'] as const;
 
-/** What becomes of a group's lessons or students if it gets another semester. */
-function describeLeaving(group: GroupWithRelations, semester: Semester | undefined, t: VerticalT) {
-  if (!semester || semester.id === group.semesterId) return;
+/** What the semester means for a new group, or for the `group` that is edited. */
+function describeSemester(
+  semester: GroupWithRelations['semester'] | undefined,
+  group: GroupWithRelations | undefined,
+  t: VerticalT,
+) {
+  if (!semester) return;
+  if (isOver({ semester }))
+    return t('groups.form.semester_over', { date: isolated(formatDay(semester.endDate)) });
+  if (!group || semester.id === group.semesterId) return;
   const lastDay = leavesBefore(group, { semester });
   if (lastDay) return t('groups.form.semester_left', { date: isolated(formatDay(lastDay)) });
   if (!isOver(group) || !group.occupancyCount) return;
