@@ -10,7 +10,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { endedLast, optionOf } from '../../shell/data/options.ts';
+import { endedLast, isOver, optionOf } from '../../shell/data/options.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { shortDayName } from '../../shell/display/weekdays.ts';
@@ -87,9 +87,13 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
       earlier,
       earlier.status === 'open' && t('attendance.create_dialog.second_closes'),
     );
-  const confirmWithoutLesson = (last?: SessionWithGroup) =>
+  const confirmWithoutLesson = (groupId: string, last?: SessionWithGroup) =>
     confirmStart(
-      t('attendance.create_dialog.no_lesson_title'),
+      t(
+        running.some(group => group.id === groupId && isOver(group))
+          ? 'attendance.create_dialog.no_lesson_title_over'
+          : 'attendance.create_dialog.no_lesson_title',
+      ),
       t('attendance.create_dialog.no_lesson_confirm'),
       last,
       last &&
@@ -111,8 +115,10 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
       const leftOpen = known.filter(({ status }) => status === 'open');
       const recent = [...leftOpen, ...known].find(isRecent);
       const isDayOff = hasWeek(groupId) && !hasLesson;
-      if (recent ? !(await confirmSecond(recent)) : isDayOff && !(await confirmWithoutLesson(known[0])))
-        return false;
+      const isMeant = recent
+        ? await confirmSecond(recent)
+        : !isDayOff || (await confirmWithoutLesson(groupId, known[0]));
+      if (!isMeant) return false;
       // Students' phones might check in to a session that was left open.
       await Promise.all(leftOpen.map(({ id }) => closeSession(id)));
       return api.attendance.createSession({

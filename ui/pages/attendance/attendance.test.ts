@@ -255,6 +255,12 @@ test('on a day without a lesson, the last roll call is offered before a new one,
 
   await start('خزف');
   await row('مالك').waitFor();
+
+  const { id: semesterId } = await make.semester({ endDate: '2026-03-11' });
+  await groupOf('نسيج', ['حلا'], { scheduleJson, semesterId });
+  await open('/attendance');
+  await start('نسيج');
+  await page.getByRole('alertdialog', { name: 'الترم خلص، فالمجموعة دي مالهاش حصة' }).waitFor();
 });
 
 test('an old roll keeps who was there, and calls nobody absent who joined the group later', async () => {
