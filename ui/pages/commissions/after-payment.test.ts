@@ -84,6 +84,21 @@ test('on a slow connection, correcting an adjustment at once isn’t refused as 
   expect(await page.getByText('اتغيّرت بعد ما ظهرت لك').count()).toBe(0);
 });
 
+test('the question before an entry is deleted names the adjustment that was typed last, and cancelling keeps it', async () => {
+  await openTab();
+  const remove = card('عمر').getByRole('button', { name: 'حذف' });
+  await remove.waitFor();
+  ground.database.delay(300);
+  await card('عمر').getByLabel('التعديل').fill('-500'); // his advance
+  await remove.click(); // also saves the field, which loses the focus
+  await question.getByText('والتعديل (خصم 500 جنيه) مش هيرجع معاه.').waitFor();
+  await question.getByRole('button', { name: 'إلغاء' }).click();
+  await card('عمر').getByText('14 جنيه', { exact: true }).waitFor();
+  const omar = (await commissions.listEntries(JUNE)).find(({ teacherName }) => teacherName === 'عمر');
+  const steps = await commissions.listAudit({ entryId: omar?.id });
+  expect(steps.filter(({ afterValue }) => afterValue === -500)).toHaveLength(1);
+});
+
 test('one question tells that a month still runs, and which of its days are paid already', async () => {
   const half = { ...JULY, periodEnd: '2026-07-15' };
   await commissions.settle(JULY);

@@ -119,7 +119,10 @@ test('the file is named after the entries in it, whatever the date fields say', 
   });
 
   await button('حذف').click();
-  await page.getByRole('alertdialog').getByText('الدفع هيتشال مع السجل').waitFor();
+  await page
+    .getByRole('alertdialog')
+    .getByText(/الدفع هيتشال مع السجل.*خصم 13 جنيه/)
+    .waitFor();
   await page.keyboard.press('Enter'); // keeps the payment
   await button('حذف').and(page.locator(':focus')).waitFor(); // not the adjustment: keys would change it
   await entry.getByLabel('التعديل').fill('50');

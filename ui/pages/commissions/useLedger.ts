@@ -15,7 +15,7 @@ import { useReportMoney } from './money.ts';
 
 export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
 export type ShownLedger = Awaited<ReturnType<typeof loadShown>>;
-type Seen = Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount'>;
+type Seen = Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount' | 'adjustment'>;
 export type EntryActions = ReturnType<typeof useLedger>['actions'];
 
 export async function loadLedger(period: Period) {
@@ -132,18 +132,29 @@ export function useLedger({ start, end }: DateRange) {
 
   const deleting = useRef<ReturnType<typeof stateOf>>(undefined);
 
-  /** Warns if the entry is paid: the payment is deleted too, and settling again would give an unpaid entry. */
+  /** Names the payment and the adjustment, which are deleted too: settling again brings back neither. */
   async function askDeletion(entry: CommissionEntry) {
     const { teacherName } = entry;
-    deleting.current = stateOf((await latestOf(entry)) || entry);
+    const latest = (await latestOf(entry)) || entry;
+    deleting.current = stateOf(latest);
     const paid = await readPaid(entry);
+    const loss = paid
+      ? t('reports.commissions.confirm_delete_paid', { name: isolated(teacherName), ...paid })
+      : t('reports.commissions.confirm_delete_body', { name: teacherName });
     return {
       title: t('reports.commissions.confirm_delete_title'),
-      body: paid
-        ? t('reports.commissions.confirm_delete_paid', { name: isolated(teacherName), ...paid })
-        : t('reports.commissions.confirm_delete_body', { name: teacherName }),
+      body: `${loss} ${nameAdjustment(latest)}`.trim(),
       careful: Boolean(paid),
     };
+  }
+
+  /** Says "taken off" or "added", since an Arabic sentence shows a minus between the number and the currency. */
+  function nameAdjustment({ adjustment }: Seen) {
+    if (!Math.round(adjustment)) return ''; // less than half a pound would be shown as 0
+    const amount = money(Math.abs(adjustment));
+    return adjustment < 0
+      ? t('reports.commissions.confirm_delete_deduction', { amount })
+      : t('reports.commissions.confirm_delete_bonus', { amount });
   }
 
   /** Asks if the period isn't over yet, or if an overlapping entry for the same groups is already paid. */
