@@ -58,7 +58,7 @@ export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdju
         label={t('inventory.stock_dialog.qty')}
         hint={t(`inventory.stock_dialog.direction_${form.values.direction}_hint`)}
       >
-        <NumberInput {...form.bind('qty')} min={0} decimals={2} autoFocus={type === 'restock'} />
+        <NumberInput {...form.bind('qty')} min={0} decimals={2} />
       </Field>
       <Field label={t('inventory.stock_dialog.reason')}>
         <Input {...form.bind('reason')} placeholder={t('inventory.stock_dialog.reason_placeholder')} />

@@ -13,10 +13,16 @@ test('a product is added, loses its code, runs low, and is counted against what 
   await button('منتج جديد').first().click();
   await dialog.getByLabel('الاسم (عربي)').fill('كشكول');
   await dialog.getByLabel('كود المنتج').fill('NB-1');
-  await dialog.getByLabel('المخزون الافتتاحي').fill('6');
+  await dialog.getByLabel('المخزون الافتتاحي').fill('1');
   await dialog.getByLabel('نبّهني').fill('5');
   await button('حفظ').click();
   await page.getByRole('cell', { name: 'NB-1' }).waitFor();
+
+  await choose('إعادة تخزين');
+  await dialog.getByLabel('الكمية').and(page.locator(':focus')).waitFor();
+  await page.keyboard.type('5'); // replaces the 1
+  await page.keyboard.press('Enter');
+  await page.getByText('تم تحديث المخزون').waitFor();
 
   await choose('تعديل');
   await dialog.getByLabel('كود المنتج').fill('');
