@@ -110,7 +110,9 @@ test('families hear of a switch to online teaching; a changed link only leaves i
   expect(byWhatsApp).not.toHaveProperty('untold');
   await api.groups.update(id, { deliveryMode: 'offline' });
   ground.whatsApp.answer({ status: 500 });
-  expect(await api.groups.update(id, { deliveryMode: 'online' })).toMatchObject({ untold: ['سلمى'] });
+  expect(await api.groups.update(id, { deliveryMode: 'online' })).toMatchObject({
+    untold: [{ name: 'سلمى' }],
+  });
 });
 
 test('the link is not sent for a group that meets in person, or has no link or no schedule', async () => {
@@ -231,7 +233,7 @@ test('a link that was being sent when the power went is sent to the others only'
   onTestFinished(async () => void (await switchWhatsApp(true)));
   const { id } = await makeOnline();
   for (const name of ['one', 'two', 'three']) await enrol(id, { email: `${name}@power.test` });
-  await enrol(id, { email: null }); // can't be sent anything
+  await enrol(id, { fullName: 'to call', email: null });
   const lesson = { lessonDate: '2026-03-20', lessonTime: '18:30', meetingUrl: LINK };
   const send = (sentAt?: string) =>
     api.groups.sendMeetingLinkNow(id, { ...lesson, sentAt }).catch(error => error);
@@ -242,8 +244,10 @@ test('a link that was being sent when the power went is sent to the others only'
   ground.mail.refuse(null);
   const { code, details } = await send();
   expect([code, details.told, details.untold.length]).toEqual(['ALREADY_SENT', 2, 1]);
-  expect(await send(details.sentAt)).toMatchObject({ recipients: 1, reached: 1, missed: [] });
-  expect(await send((await send()).details.sentAt)).toMatchObject({ code: 'ALREADY_SENT' });
+  const toCall = { missed: [{ name: 'to call' }] };
+  expect(await send(details.sentAt)).toMatchObject({ recipients: 1, reached: 1, ...toCall });
+  const refusal = { code: 'ALREADY_SENT', details: toCall };
+  expect(await send((await send()).details.sentAt)).toMatchObject(refusal);
   const told = ground.mail.messages.map(({ to }) => to).filter(to => to.endsWith('@power.test'));
   expect(told.sort()).toEqual(['one@power.test', 'three@power.test', 'two@power.test']);
 });

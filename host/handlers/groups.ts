@@ -98,7 +98,7 @@ export const groupOperations = {
         console.error('[groups:update] meeting_url_history insert failed:', error.message),
       );
     }
-    /** Students whose families couldn't be told that the group meets online now. */
+    /** The families that couldn't be told that the group meets online now. */
     const untold = audience && (await announceSwitch(db, group, audience));
     const latest = await findWithRelations(ctx, id);
     return { ...latest, ...(untold?.length && { untold }) };

@@ -36,7 +36,7 @@ export const loadSwitchAudience = async (db: Database, before: Group, deliveryMo
     ? loadAudience(db, before)
     : undefined;
 
-/** Never fails: returns the names of the students whose families weren't reached. The link comes with each reminder. */
+/** Never fails: returns the families to call. The link comes with each reminder. */
 export async function announceSwitch(
   db: Database,
   group: Group,
@@ -55,13 +55,15 @@ export async function announceSwitch(
         .from(groups)
         .where(and(eq(groups.id, id), eq(groups.tenantId, tenantId), eq(groups.deliveryMode, deliveryMode))),
   });
-  return missedBy(results, recipients).map(({ name }) => name);
+  return missedBy(results, recipients);
 }
 
-function missedBy(results: ChannelResult[], recipients: Family[]) {
+function missedBy(results: ChannelResult[], families: Family[]) {
   const { reached } = tally(results);
-  return recipients.filter(({ studentId }) => !reached.has(studentId));
+  return families.filter(({ studentId }) => !reached.has(studentId)).map(toCall);
 }
+
+const toCall = ({ studentId, name, phoneToCall }: Family) => ({ studentId, name, phone: phoneToCall });
 
 interface Lesson {
   lessonDate: string;
@@ -78,7 +80,8 @@ export interface ChosenLesson extends Lesson {
 /**
  * For a link that was set too late for the scheduled reminder. Can be called once for each lesson, and again with
  * `sentAt` as long as there are families whose last message said something else: then only they get it. In the result,
- * `sent` and `failed` count messages, `recipients` and `reached` count students, and `missed` has the families to call.
+ * `sent` and `failed` count messages, `recipients` and `reached` count students, and `missed` has all who still lack
+ * the link. The error `ALREADY_SENT` has them too.
  */
 export async function sendMeetingLink(
   db: Database,
@@ -105,7 +108,7 @@ export async function sendMeetingLink(
   // Before the claim, since the link counts as sent from then on.
   const [students, centerName] = await loadAudience(db, group);
   // In a transaction, so that the outcome is known even if the connection is lost.
-  const { id, sentAt, recipients } = await db.transaction(transaction =>
+  const { id, sentAt, recipients, lacking } = await db.transaction(transaction =>
     claim(transaction, group, { ...lesson, said }, students, chosen?.sentAt),
   );
   const row = and(eq(reminders.id, id), eq(reminders.tenantId, tenantId));
@@ -148,11 +151,9 @@ export async function sendMeetingLink(
     failed,
     recipients: recipients.length,
     reached: reached.size,
-    ...(chosen && { missed: missedBy(results, recipients).map(toCall) }),
+    ...(chosen && { missed: missedBy(results, lacking) }),
   };
 }
-
-const toCall = ({ studentId, name, phoneToCall }: Family) => ({ studentId, name, phone: phoneToCall });
 
 const loadAudience = (db: Database, { id, tenantId }: Group) =>
   Promise.all([loadEnrolledRecipients(db, tenantId, id), loadCenterName(db, tenantId)]);
@@ -176,6 +177,8 @@ interface Claim {
   id: string;
   sentAt: Date;
   recipients: Family[];
+  /** All who don't have the link yet, also those whom no message can reach. */
+  lacking: Family[];
 }
 
 /**
@@ -191,6 +194,7 @@ async function claim(
 ): Promise<Claim> {
   const { id: groupId, tenantId } = group;
   const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, said } = lesson;
+  let lacking = students;
   let recipients = students;
   const inProgress = { statusSummary: 'in_progress', sentAt: now() };
   const claimed = await findOrAdd(
@@ -215,16 +219,16 @@ async function claim(
       // If the lesson was moved and moved back, its other time may have been announced since.
       const since = sendings.slice(sendings.indexOf(last)).map(({ id }) => id);
       const references = { type: REFERENCE_TYPE, ids: since };
-      const lacking = await findUnreached(db, tenantId, references, students, said);
+      lacking = await findUnreached(db, tenantId, references, students, said);
       const reachable = await findReachable(db, tenantId, lacking);
       const told = students.length - lacking.length;
       const sentAt = last.sentAt.toISOString();
       if (sentAt !== lastSentAt || !reachable.length) {
         const reachedNobody = /^(no_recipients|sent:0 )/.test(last.statusSummary ?? '');
-        const details = { sentAt, reachedNobody, untold: reachable.map(({ name }) => name), told };
+        const untold = reachable.map(({ name }) => name);
+        const details = { sentAt, reachedNobody, untold, told, missed: lacking.map(toCall) };
         throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', details);
       }
-      // Those whom no message can reach were named when the first families got this link.
       if (told) recipients = reachable;
       return db.update(reminders).set(inProgress).where(eq(reminders.id, last.id)).returning();
     },
@@ -242,7 +246,7 @@ async function claim(
         .onConflictDoNothing()
         .returning(),
   );
-  return { ...claimed, recipients };
+  return { ...claimed, recipients, lacking };
 }
 
 function tally(results: ChannelResult[]) {

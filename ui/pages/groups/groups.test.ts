@@ -292,7 +292,7 @@ async function sendLink(name: string) {
 test('families that no message can tell that their group goes online are named in a dialog', async () => {
   await ground.pointAtStandIns();
   const { id: groupId } = await make.group({ name: 'رابعة' });
-  const student = await make.student({ fullName: 'منى', email: null, parentPhone: null });
+  const student = await make.student({ fullName: 'منى', email: null, parentPhone: '02 27921234' });
   await make.enrolment({ groupId, studentId: student.id });
   await open('/groups');
   await choose(card('رابعة'), 'تعديل');
@@ -300,8 +300,9 @@ test('families that no message can tell that their group goes online are named i
   await dialog.getByLabel('لينك الميتنج', { exact: true }).fill('https://zoom.us/j/4');
   await press('حفظ');
   const toCall = page.getByRole('alertdialog', { name: 'كلّم الأهالي دول' });
-  await toCall.getByText('المجموعة بقت أونلاين: \u2068منى\u2069').waitFor();
-  await toCall.getByRole('button').click();
+  await toCall.getByText('المجموعة بقت أونلاين').waitFor();
+  await toCall.getByRole('listitem').filter({ hasText: 'منى' }).getByText('27921234').waitFor();
+  await toCall.getByRole('button', { name: 'حسناً' }).click();
   await toCall.waitFor({ state: 'detached' });
 });
 
@@ -323,7 +324,7 @@ test('sending the link tells how many students it reached, and none is a failure
   await told('فشل إرسال لينك الميتنج');
 });
 
-test('families that the link didn’t reach are named, and only they get it when it is sent again', async () => {
+test('families that the link didn’t reach are named each time, and only they get it when it is sent again', async () => {
   await ground.pointAtStandIns();
   const { id: groupId } = await make.group({
     name: 'ثالثة',
@@ -333,7 +334,8 @@ test('families that the link didn’t reach are named, and only they get it when
   for (const [fullName, email] of [
     ['منى', 'mona@third.test'],
     ['عمر', 'omar@third.test'],
-  ]) {
+    ['ليلى', null],
+  ] as const) {
     const student = await make.student({ fullName, email, parentPhone: null, phone: '01001234567' });
     await make.enrolment({ groupId, studentId: student.id });
   }
@@ -341,10 +343,13 @@ test('families that the link didn’t reach are named, and only they get it when
   await open('/groups');
   await sendLink('ثالثة');
   const toCall = page.getByRole('alertdialog', { name: 'كلّم الأهالي دول' });
-  await toCall.getByRole('listitem').filter({ hasText: 'منى' }).getByText('01001234567').waitFor();
-  expect(await toCall.getByRole('listitem').count()).toBe(1);
-  await toCall.getByText('"ثالثة"').waitFor(); // by then, the user may have sent those of other groups
-  await toCall.getByRole('button', { name: 'حسناً' }).click();
+  async function expectToCall(...names: string[]) {
+    await toCall.getByText('"ثالثة"').waitFor(); // by then, the user may have sent those of other groups
+    const listed = await toCall.getByRole('listitem').allInnerTexts();
+    expect(listed.map(text => text.split(/\s+/))).toEqual(names.map(name => [name, '01001234567']));
+    await toCall.getByRole('button', { name: 'حسناً' }).click();
+  }
+  await expectToCall('ليلى', 'منى');
 
   ground.mail.refuse(null);
   await sendLink('ثالثة');
@@ -352,8 +357,10 @@ test('families that the link didn’t reach are named, and only they get it when
   await question.getByText('ما وصلش لـ: \u2068منى\u2069').waitFor();
   await question.getByRole('button', { name: 'إرسال' }).click();
   await told('اتبعت لـ 1 من 1 طالب');
+  await expectToCall('ليلى');
   await sendLink('ثالثة');
   await told('تذكير الحصة دي اتبعت قبل كده');
+  await expectToCall('ليلى');
   const mails = ground.mail.messages.map(({ to }) => to).filter(to => to.endsWith('@third.test'));
   expect(mails).toEqual(['omar@third.test', 'mona@third.test']);
 });

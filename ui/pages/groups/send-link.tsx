@@ -10,10 +10,11 @@ import { whileSending } from '../../shell/data/untold.tsx';
 import { isolated, listNames } from '../../shell/display/format.ts';
 import { formatDate, formatDateTime } from '../../shell/display/instants.ts';
 import { Ltr, useConfirm } from '../../shell/kit/index.ts';
-import { findNextOnlineLesson, PhoneNumbers } from '../schedule/index.ts';
+import { findNextOnlineLesson } from '../schedule/index.ts';
+import { useNameUntold } from './untold.tsx';
 
 /** The link was sent before: `told` students have it, and it can be sent to those with the names `untold`. */
-interface AlreadySent {
+interface AlreadySent extends Pick<Delivery, 'missed'> {
   sentAt: string;
   reachedNobody: boolean;
   told: number;
@@ -31,6 +32,7 @@ export function useSendLink() {
   const { language } = useLanguage();
   const t = useVerticalT();
   const confirm = useConfirm();
+  const nameUntold = useNameUntold();
 
   function ask(title: string, { lessonDate, lessonTime, meetingUrl }: Lesson, names?: string) {
     const start = `${lessonDate}T${lessonTime}`;
@@ -58,45 +60,40 @@ export function useSendLink() {
     return confirm({ title, body, confirmText: t('common.send') });
   }
 
-  async function send(id: string, lesson: Lesson): Promise<Delivery | false> {
+  async function send(group: GroupWithRelations, lesson: Lesson): Promise<Delivery | false> {
     const progress = toast.loading(t('groups.toast.send_link_sending'));
     try {
-      return await whileSending(api.groups.sendMeetingLinkNow(id, lesson));
+      return await whileSending(api.groups.sendMeetingLinkNow(group.id, lesson));
     } catch (failure) {
       const { code, details } = failure as CallFailure;
       if (code !== 'ALREADY_SENT') throw failure;
       toast.dismiss(progress);
-      const { sentAt, reachedNobody, told, untold } = details as AlreadySent;
-      if (!untold.length) refuse(`groups.toast.send_link_${told ? 'already_sent' : 'no_recipients'}`);
+      const { sentAt, reachedNobody, told, untold, missed } = details as AlreadySent;
+      if (!untold.length) {
+        nameMissed({ missed }, group); // the last dialog may have been closed after two calls
+        refuse(`groups.toast.send_link_${told ? 'already_sent' : 'no_recipients'}`);
+      }
       const question = told ? 'rest' : reachedNobody ? 'again_unreached' : 'again';
       const title = t(`groups.send_link_${question}`, { when: formatDateTime(sentAt, language) });
       const again = await ask(title, lesson, told ? listNames(untold) : undefined);
-      return again && send(id, { ...lesson, sentAt });
+      return again && send(group, { ...lesson, sentAt });
     } finally {
       toast.dismiss(progress);
     }
   }
 
-  function nameMissed({ missed }: Delivery, { name }: GroupWithRelations) {
-    if (!missed?.length) return;
-    const body = (
-      <>
-        {t('groups.send_link_missed', { name })}
-        <PhoneNumbers families={missed} />
-      </>
-    );
-    confirm({ isMessage: true, title: t('common.call_them'), body });
-  }
+  const nameMissed = ({ missed }: Pick<Delivery, 'missed'>, { name }: GroupWithRelations) =>
+    nameUntold(t('groups.send_link_missed', { name }), missed);
 
   return useAction(
-    async ({ id }: GroupWithRelations) => {
-      const next = await findNextOnlineLesson(id);
+    async (group: GroupWithRelations) => {
+      const next = await findNextOnlineLesson(group.id);
       if (!next) return refuse('groups.toast.send_link_no_lesson');
       const { originalDate: lessonDate, originalStartTime: lessonTime, meetingUrl } = next;
       if (!meetingUrl) return refuse('groups.toast.send_link_no_url');
       const lesson = { lessonDate, lessonTime, meetingUrl };
       const isMeant = await ask(t('groups.send_link_confirm', { name: next.groupName }), lesson);
-      return isMeant && send(id, lesson);
+      return isMeant && send(group, lesson);
     },
     {
       done: outcomeOf,

@@ -43,12 +43,6 @@ export function formatRelativeTime(instant: Date | string, t = english) {
 export const isolated = (value: string) =>
   `\u2068${value.replace(/(?<=\b\d{4}(-\d\d)?)-(?=\d\d\b)/g, '-\u2060')}\u2069`;
 
-/** Up to this number, students are listed by name even if all are meant. */
-const NAMES_OF_ALL = 5;
-
-export const listStudents = (names: string[], total: number, t: Translate) =>
-  names.length >= total && total > NAMES_OF_ALL ? t('common.all_students') : listNames(names);
-
 /** "أولى ثانوي · 01001234567". Leaves out what is empty, and says nothing twice. */
 export const listTraits = (...traits: (string | null | undefined)[]) =>
   [...new Set(traits)].flatMap(trait => (trait ? isolated(trait) : [])).join(' · ');

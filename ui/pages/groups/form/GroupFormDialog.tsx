@@ -13,13 +13,13 @@ import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../.
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
+import { useNameUntold } from '../untold.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
 import { detectScheduleConflicts, getsMeeting, isIncomplete, validateBasics } from './checks.ts';
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
 import { changesWeek, tellCreated, tellUpdated } from './outcome.ts';
 import { tellConflicts } from './refusals.ts';
 import { ScheduleSection } from './ScheduleSection.tsx';
-import { useNameUntold } from './untold.ts';
 import { type GroupRecord, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
 
 interface GroupFormDialogProps {
@@ -98,7 +98,10 @@ export function GroupFormDialog({
     failed: 'groups.toast.save_failed',
     close: onClose,
     after(saved) {
-      nameUntold(saved);
+      if ('untold' in saved) {
+        const mode = t(`groups.form.delivery_mode_${saved.deliveryMode}`);
+        nameUntold(t('groups.form.untold', { mode }), saved.untold);
+      }
       return onSaved();
     },
   });
