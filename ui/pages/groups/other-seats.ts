@@ -1,22 +1,13 @@
+import { isSecondSeat } from '../../../common/second-seat.ts';
 import type { GroupWithRelations as Group } from '../../../host/handlers/groups.ts';
 import { listNames } from '../../shell/display/format.ts';
-import { withBranch } from '../../shell/display/tell-apart.ts';
-import { mayCoincide } from './form/checks.ts';
+import { type Known, withBranch } from '../../shell/display/tell-apart.ts';
 
-/**
- * The names of the other groups of the subject in which a student sits, by the ids of all his groups. Those of another
- * term don't count: before each term, students are booked for it while they still sit in the last one's groups.
- */
+export type NamedGroup = Pick<Group, 'name'> & Pick<Known, 'branch'>;
+
+export const listGroups = (groups: NamedGroup[]) =>
+  listNames(groups.map(({ name, branch }) => withBranch({ name, branch }).name));
+
+/** The names of the other groups of the subject in which a student sits, by the ids of all his groups. */
 export const otherSeats = (group: Group, groups: Group[], groupIds: string[] = []) =>
-  listNames(
-    groups
-      .filter(
-        ({ id, subjectId, semester }) =>
-          id !== group.id &&
-          groupIds.includes(id) &&
-          subjectId &&
-          subjectId === group.subjectId &&
-          mayCoincide(semester, group.semester),
-      )
-      .map(other => withBranch(other).name),
-  );
+  listGroups(groups.filter(other => groupIds.includes(other.id) && isSecondSeat(group, other)));

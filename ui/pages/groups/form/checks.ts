@@ -103,7 +103,7 @@ function findClashes(group: Scheduled, other: OtherGroup, over: keyof typeof CON
 }
 
 /** A missing semester counts as overlapping. */
-export const mayCoincide = (a: Scheduled['semester'], b: Scheduled['semester']) =>
+const mayCoincide = (a: Scheduled['semester'], b: Scheduled['semester']) =>
   !a || !b || (a.startDate <= b.endDate && b.startDate <= a.endDate);
 
 /** A lesson can begin when the other ends. */
