@@ -71,7 +71,7 @@ export const PACKING = {
     checkDuplicate: {},
   },
   subjects: { update: ['id', 'patch', 'teacherIds'], setStatus: ['id', 'status'] },
-  subscriptions: { updateStatus: ['id', 'status', 'seen'] },
+  subscriptions: { updateStatus: ['id', 'status', 'seen', 'alsoIn'] },
   teachers: {
     update: ['id', 'patch'],
     sendDashboardInvite: ['id', 'locale'],

@@ -270,6 +270,32 @@ test('before a known child gets an address from a booking, the desk is asked who
   expect(await api.students.get(known.id)).toMatchObject({ email: null });
 });
 
+test('before a request gives a child a second seat in a subject, the desk is asked, also if it clicks on', async () => {
+  const [wanted, other] = [
+    await make.group({ ...taught, name: 'سبت 4' }),
+    await make.group({ ...taught, name: 'تلات 6' }),
+  ];
+  const child = await make.student({ fullName: 'ملك حاتم', phone: null });
+  await make.enrolment({ groupId: other.id, studentId: child.id });
+  await make.row(schema.bookingRequests, {
+    studentName: child.fullName,
+    parentPhone: child.parentPhone ?? '',
+    requestedGroupId: wanted.id,
+  });
+  await open('/booking-requests');
+  const request = page.getByRole('row').filter({ hasText: child.fullName });
+  const question = page.getByRole('alertdialog');
+  await request.getByRole('button', { name: 'قبول' }).click();
+  await question.getByRole('heading', { name: other.name }).waitFor();
+  await page.keyboard.press('ArrowDown'); // whoever presses it has seen the question
+  await page.mouse.click(5, 5);
+  await question.getByRole('button', { name: 'اقبل برضه' }).click();
+  await request.getByText('مقبولة').waitFor();
+  expect(await api.students.listActiveEnrollments([child.id])).toMatchObject({
+    [child.id]: [{ groupId: other.id }, { groupId: wanted.id }],
+  });
+});
+
 test('rejecting a request that a colleague has just approved is refused, and the child keeps his seat', async () => {
   const group = await make.group();
   const wish = { subjectId: group.subjectId, requestedGroupId: group.id };

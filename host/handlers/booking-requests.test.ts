@@ -4,6 +4,7 @@ import { schema } from '../../db/client.ts';
 import type { Group, Student } from '../../db/schema/index.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
 import { refusals } from '../../tests/support/refusals.ts';
+import type { ApprovalAnswers } from '../lib/booking/approval.ts';
 import type { BookingInput } from '../lib/booking/submission.ts';
 
 const { ground, host, api, make, query, hostOf } = await startCentre();
@@ -526,6 +527,79 @@ test('an address that a stranger verified gets a known child’s lesson links on
   await query(`update booking_requests set created_at = now() - interval '1 day'`);
   await approve(await request(salma)); // without `address`, nothing is asked
   expect(await emailOf()).toBe(stranger);
+});
+
+describe('a child who sits in another group of the subject', () => {
+  const others = (...groups: Group[]) => ({
+    code: 'SECOND_SEAT_UNCONFIRMED',
+    details: groups.map(({ id, name }) => expect.objectContaining({ id, name })),
+  });
+  const requestOf = (child: Student, wanted: Group) => {
+    const { fullName: studentName, parentPhone } = child;
+    const wish = { studentName, parentPhone: parentPhone ?? '', requestedGroupId: wanted.id };
+    return make.row(schema.bookingRequests, wish);
+  };
+
+  test('gets a second seat once staff know of all his groups, and nothing is stored before', async () => {
+    const wanted = await make.group();
+    const { subjectId } = wanted;
+    const [first, next] = [await make.group({ subjectId }), await make.group({ subjectId })];
+    const child = await make.student({ phone: null });
+    const { id: subscriptionId } = await make.enrolment({ studentId: child.id, groupId: first.id });
+    const request = await requestOf(child, wanted);
+    await expect(approve(request.id, null, { alsoIn: [] })).rejects.toMatchObject(others(first));
+    expect(await rowOf('booking_requests', request)).toMatchObject({ status: 'pending' });
+    expect(await seatsOf(wanted)).toBe(0);
+    // A colleague moves him while the question is open.
+    await api.subscriptions.transfer({ subscriptionId, targetGroupId: next.id });
+    await expect(approve(request.id, null, { alsoIn: [first.id] })).rejects.toMatchObject(others(next));
+    await approve(request.id, null, { alsoIn: [next.id] });
+    expect([await seatsOf(wanted), await seatsOf(next)]).toEqual([1, 1]);
+  });
+
+  test('is asked about after it is known who he is, and before whose address it is', async () => {
+    const [wanted, parentPhone] = [await make.group(), '+201288880068'];
+    const other = await make.group({ subjectId: wanted.subjectId });
+    const child = await make.student({ fullName: 'محمد لطفي', phone: null, parentPhone, email: null });
+    await make.enrolment({ studentId: child.id, groupId: other.id });
+    const { id } = await requestOf({ ...child, fullName: 'Mohamed Lotfy' }, wanted);
+    await query(`update booking_requests set parent_email = 'lotfy@example.test' where id = $1`, [id]);
+    const said: ApprovalAnswers = { address: 'ask', child: 'ask', alsoIn: [] };
+    await expect(approve(id, null, said)).rejects.toMatchObject({ code: 'CHILD_UNCONFIRMED' });
+    said.child = child.id;
+    await expect(approve(id, null, said)).rejects.toMatchObject(others(other));
+    said.alsoIn = [other.id];
+    await expect(approve(id, null, said)).rejects.toMatchObject({ code: 'ADDRESS_UNCONFIRMED' });
+    expect(await approve(id, null, { ...said, address: 'store' })).toMatchObject({ studentId: child.id });
+  });
+
+  test('is only asked about if the request would give him a second seat', async () => {
+    const wanted = await make.group();
+    const { subjectId } = wanted;
+    const over = await make.semester({ endDate: addDays(today(), -1) });
+    const seat = async (values: object, status: 'active' | 'pending' = 'active') => {
+      const { id: groupId } = await make.group({ subjectId, ...values });
+      return (await make.enrolment({ groupId, status, studentId: (await make.student({ phone: null })).id }))
+        .studentId;
+    };
+    const unasked = {
+      'his term there is over': await seat({ semesterId: over.id }),
+      'that group is archived': await seat({ status: 'inactive', archivedAt: new Date() }),
+      'he has no seat there yet': await seat({}, 'pending'),
+      'he sits in the requested group too': await seat({}),
+    };
+    await make.enrolment({ groupId: wanted.id, studentId: unasked['he sits in the requested group too'] });
+    for (const [why, id] of Object.entries(unasked)) {
+      const request = await requestOf((await api.students.get(id)) as Student, wanted);
+      expect(await approve(request.id, null, { alsoIn: [] }), why).toMatchObject({ studentId: id });
+    }
+    const child = (await api.students.get(await seat({}))) as Student;
+    const full = await make.group({ subjectId, capacity: 1 });
+    await make.enrolment({ groupId: full.id });
+    const refused = approve((await requestOf(child, full)).id, null, { alsoIn: [] });
+    await expect(refused).rejects.toMatchObject({ code: 'GROUP_FULL' });
+    await approve((await requestOf(child, wanted)).id);
+  });
 });
 
 describe('a prepaid code', () => {

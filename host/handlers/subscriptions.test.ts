@@ -136,6 +136,25 @@ test('a student who comes back after months earns his teacher nothing for them, 
   expect(await earned()).toEqual([50, 33.33, 0, 0, 50]);
 });
 
+test('a transferred student’s old seat is confirmed again only if staff know of his new one', async () => {
+  const group = await make.group();
+  const { id: targetGroupId, name } = await make.group({ subjectId: group.subjectId });
+  const { id, studentId } = await make.enrolment({ groupId: group.id });
+  await api.subscriptions.transfer({ subscriptionId: id, targetGroupId });
+  await query(`update subscriptions set end_date = '2026-02-01' where id = $1`, [id]);
+  const enrolments = () =>
+    query('select * from subscriptions where student_id = $1 order by id', [studentId]);
+  const before = await enrolments();
+  await expect(api.subscriptions.updateStatus(id, 'active', 'cancelled', [])).rejects.toMatchObject({
+    code: 'SECOND_SEAT_UNCONFIRMED',
+    details: [{ id: targetGroupId, name }],
+  });
+  expect(await enrolments()).toEqual(before);
+  await api.subscriptions.updateStatus(id, 'active', 'cancelled', [targetGroupId]);
+  await api.subscriptions.updateStatus(id, 'cancelled', 'active', []);
+  expect(await api.subscriptions.updateStatus(id, 'active')).toMatchObject({ status: 'active' });
+});
+
 test('a student whose transfer an earlier version undid counts on, though his old end date stayed', async () => {
   const { id: teacherId } = await make.teacher({ commissionType: 'percent', commission: '10' });
   const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: 500 });

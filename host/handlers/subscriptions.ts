@@ -8,6 +8,7 @@ import { admitStudent, admitTransfer } from '../lib/enrolment/admission.ts';
 import { generateUniqueAttendanceCode } from '../lib/enrolment/attendance-code.ts';
 import { type EnrolmentWithRelations, listEnrolments } from '../lib/enrolment/list.ts';
 import { freeingSeats, lockGroups, takeSeat } from '../lib/enrolment/seats.ts';
+import { refuseSecondSeat } from '../lib/enrolment/second-seat.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -37,6 +38,8 @@ interface StatusChange {
   status: Status;
   /** The status that the screen showed. If it is no longer so, the change is refused. */
   seen?: Status;
+  /** If it is given, a second seat in the subject is refused, unless the student's other groups are all among these. */
+  alsoIn?: string[];
 }
 
 interface Transfer {
@@ -75,7 +78,7 @@ export const subscriptionOperations = {
   },
 
   /** Capacity and gender aren't checked, so that staff can make exceptions. */
-  async updateStatus(ctx: SessionContext, { id, status, seen }: StatusChange) {
+  async updateStatus(ctx: SessionContext, { id, status, seen, alsoIn }: StatusChange) {
     await requirePermission(ctx, 'bookings.edit');
     assertGiven({ status });
     const { from, changed } = await getDb().transaction(async db => {
@@ -85,8 +88,9 @@ export const subscriptionOperations = {
       const resumed = before.status === 'cancelled' && status !== 'cancelled' ? await resume(db, before) : {};
       const endDate = endDateOn(status, before);
       const freed = before.status === 'active' && status !== 'active' ? [before.groupId] : [];
-      const changed = await freeingSeats(db, ctx, freed, () =>
-        rows.update(db, ctx, id, { status, endDate, ...resumed }),
+      const [changed] = await together(
+        () => freeingSeats(db, ctx, freed, () => rows.update(db, ctx, id, { status, endDate, ...resumed })),
+        () => status === 'active' && refuseSecondSeat(db, ctx, before, alsoIn),
       );
       return { from: before.status, changed };
     });

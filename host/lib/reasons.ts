@@ -18,6 +18,7 @@ type CodeOfOnePage =
   | 'EXAM_EMPTY'
   | 'EXAM_INCOMPLETE'
   | 'QUESTION_INCOMPLETE'
+  | 'SECOND_SEAT_UNCONFIRMED'
   | 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT'
   | SlugFault
   | 'UNKNOWN_OPERATION'; // no page gets this one

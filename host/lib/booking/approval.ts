@@ -6,6 +6,7 @@ import type { Student } from '../../../db/schema/index.ts';
 import { recordActivity } from '../activity.ts';
 import { branchOfGroup } from '../branches.ts';
 import { lockGroups, seatedIn } from '../enrolment/seats.ts';
+import { refuseSecondSeat } from '../enrolment/second-seat.ts';
 import { requirePermission } from '../identity/permissions.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { assertTenantOwns } from '../identity/tenant.ts';
@@ -44,6 +45,11 @@ export interface ApprovalAnswers {
    * student, or `new`, which is the default.
    */
   child?: 'ask' | 'new' | (string & {});
+  /**
+   * If it is given, the approval is refused when it would give the child a second seat in the subject, unless his other
+   * groups are all among these.
+   */
+  alsoIn?: string[];
   /** Answers once the approval is stored, and `awaitConfirmation` after the mail. */
   withoutWaiting?: boolean;
 }
@@ -99,7 +105,7 @@ export async function awaitConfirmation(requestId: string) {
 }
 
 async function approve(transaction: Database, ctx: SessionContext, approval: Approval) {
-  const { id, note, address, child = 'new' } = approval;
+  const { id, note, address, child = 'new', alsoIn } = approval;
   const [, request] = await together(
     () => requirePermission(ctx, 'booking_requests.approve', transaction),
     () => lockRequest(transaction, eq(requests.id, id)),
@@ -120,7 +126,9 @@ async function approve(transaction: Database, ctx: SessionContext, approval: App
         groupId,
       ),
   );
-  const enrolment = groupId ? await enrol(transaction, ctx, { id, studentId: student.id, groupId }) : null;
+  const enrolment = groupId
+    ? await enrol(transaction, ctx, { id, studentId: student.id, groupId }, alsoIn)
+    : null;
   if (address === 'ask' && gained.includes('email'))
     throw codedError('ADDRESS_UNCONFIRMED', 'Nobody has said whose address this is', {
       name: student.fullName,
@@ -152,6 +160,7 @@ async function enrol(
   transaction: Database,
   ctx: SessionContext,
   booking: { id: string; groupId: string; studentId: string },
+  alsoIn?: string[],
 ) {
   const [seated] = await transaction
     .select()
@@ -159,7 +168,13 @@ async function enrol(
     .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.studentId)));
   const groupGone = (reason: Reason = 'group_not_found') =>
     refused(reason, 'Requested group no longer exists');
-  return seated ?? bookSeat(transaction, ctx, { ...booking, groupGone });
+  if (seated) return seated;
+  // The seat first: whoever gets none in a full group isn't asked.
+  const [booked] = await together(
+    () => bookSeat(transaction, ctx, { ...booking, groupGone }),
+    () => refuseSecondSeat(transaction, ctx, booking, alsoIn),
+  );
+  return booked;
 }
 
 /** Never throws: the approval is stored already. */

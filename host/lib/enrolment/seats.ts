@@ -18,6 +18,19 @@ export const seatedIn = (ctx: Caller, groupId: string | SQLWrapper) =>
 export const countSeated = (db: Database, ctx: Caller, groupId: string | SQLWrapper) =>
   db.$count(subscriptions, seatedIn(ctx, groupId));
 
+/** The ids of the groups in which the student sits. */
+export const groupsOf = (db: Database, ctx: Caller, studentId: string | SQLWrapper) =>
+  db
+    .select({ groupId: subscriptions.groupId })
+    .from(subscriptions)
+    .where(
+      and(
+        ofTenant(ctx, subscriptions),
+        eq(subscriptions.studentId, studentId),
+        eq(subscriptions.status, 'active'),
+      ),
+    );
+
 /**
  * Until the transaction ends, nobody else can take a seat in these groups, change them or delete them. To avoid
  * deadlocks, always lock in this order: booking request, enrolment, group, student.

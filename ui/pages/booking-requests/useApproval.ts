@@ -12,6 +12,7 @@ import { whileSending } from '../../shell/data/untold.tsx';
 import { isolated, listTraits } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
+import { useSecondSeat } from '../groups/index.ts';
 import { approvalBlockedByPayment } from './payment.ts';
 
 /** Time to tell the family, or to write the code down. */
@@ -38,6 +39,7 @@ export function useApproval({ reload, show }: ApprovalOptions) {
   const { settings, loading } = useCenterSettings();
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
   const confirm = useConfirm();
+  const askAboutSeat = useSecondSeat('approve');
   const [answers, setAnswers] = useState<Record<string, Answer>>({});
   const lastToast = useRef<string | number>(null);
   const isBlocked = (request: ListedRequest) =>
@@ -46,7 +48,12 @@ export function useApproval({ reload, show }: ApprovalOptions) {
   const approve = useAction(
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
-      const approved = await attempt(request, { address: 'ask', child: 'ask', withoutWaiting: true });
+      const approved = await attempt(request, {
+        address: 'ask',
+        child: 'ask',
+        alsoIn: [],
+        withoutWaiting: true,
+      });
       if (!approved) return false;
       setAnswers(last => ({ ...last, [request.id]: approved }));
       show(request, { status: 'approved' });
@@ -87,14 +94,18 @@ export function useApproval({ reload, show }: ApprovalOptions) {
     try {
       return await api.bookingRequests.approve(request.id, null, said);
     } catch (error) {
-      const { code, details } = error as CallFailure;
-      if (code !== 'CHILD_UNCONFIRMED' && code !== 'ADDRESS_UNCONFIRMED') throw error;
-      const answer =
-        code === 'CHILD_UNCONFIRMED'
-          ? await askWhoItIs(request, details as Child[])
-          : await askWhoseAddress(details as Address);
+      const asked = ask(request, error as CallFailure);
+      if (!asked) throw error;
+      const answer = await asked;
       return answer && attempt(request, { ...said, ...answer });
     }
+  }
+
+  function ask(request: ListedRequest, failure: CallFailure) {
+    const { code, details } = failure;
+    if (code === 'CHILD_UNCONFIRMED') return askWhoItIs(request, details as Child[]);
+    if (code === 'SECOND_SEAT_UNCONFIRMED') return askAboutSeat(failure, request.studentName, request.group);
+    if (code === 'ADDRESS_UNCONFIRMED') return askWhoseAddress(details as Address);
   }
 
   async function askWhoItIs(request: ListedRequest, children: Child[]) {

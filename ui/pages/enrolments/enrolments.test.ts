@@ -2,7 +2,7 @@ import type { Locator } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, make, query, button, row, choose } = await startScreens();
+const { page, open, api, make, query, button, row, choose } = await startScreens();
 
 beforeEach(async () => {
   await query('delete from students');
@@ -118,6 +118,27 @@ test("confirming, cancelling and deleting show in the group's list and on its ca
   await button('رجوع للمجموعات').click();
   await card('مجموعة السبت').getByText('1 من 20 طالب').waitFor();
   await card('مجموعة السبت').getByText('مريم').waitFor();
+});
+
+test("a transferred student's old booking is confirmed again only knowingly", async () => {
+  const { id: groupId, subjectId } = await make.group({ name: 'سبت 4' });
+  const next = await make.group({ name: 'تلات 6', subjectId });
+  const { id: subscriptionId } = await make.enrolment({
+    groupId,
+    studentId: (await make.student({ fullName: 'مريم' })).id,
+  });
+  await api.subscriptions.transfer({ subscriptionId, targetGroupId: next.id });
+  await open(`/bookings?group=${groupId}`);
+  const question = page.getByRole('alertdialog');
+  await choose(row('مريم'), 'تأكيد');
+  await question.getByRole('heading', { name: next.name }).waitFor();
+  await question.getByText('"نقل"').waitFor();
+  await keyboard.press('Enter'); // pressed twice, say
+  await question.waitFor({ state: 'detached' });
+  await row('مريم').getByText('ملغي').waitFor();
+  await choose(row('مريم'), 'تأكيد');
+  await question.getByRole('button', { name: 'أكّد برضه' }).click();
+  await row('مريم').getByText('مؤكد').waitFor();
 });
 
 test("a booking that is added while its group's list is open appears in it", async () => {

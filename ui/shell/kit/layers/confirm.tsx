@@ -31,6 +31,8 @@ export interface ConfirmOptions {
   /** Several answers instead of the confirming button. Enter chooses none of them. */
   choices?: { id: string; text: string; hint?: ReactNode }[];
   onChoose?: (id: string) => unknown;
+  /** A click outside doesn't cancel: for questions that come while the user goes on with the next row. */
+  staysOpen?: boolean;
   /** No question, but something to read. Only its one button closes it. */
   isMessage?: boolean;
 }
@@ -128,6 +130,7 @@ export function ConfirmDialog({
   instead,
   choices,
   onChoose,
+  staysOpen = false,
   isMessage = false,
 }: ConfirmDialogProps) {
   const { t } = useLanguage();
@@ -139,7 +142,7 @@ export function ConfirmDialog({
       <DialogContent
         role="alertdialog"
         className="confirm"
-        allowOutsideClose={!isMessage}
+        allowOutsideClose={!isMessage && !staysOpen}
         allowEscapeClose={!isMessage}
         hideClose
         leadsTo={() => (midWriting && !confirmed.current ? lastWritten() : null)}

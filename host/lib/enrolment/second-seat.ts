@@ -1,0 +1,52 @@
+import { and, eq, inArray, or } from 'drizzle-orm';
+import { isSecondSeat } from '../../../common/second-seat.ts';
+import { type Database, schema } from '../../../db/client.ts';
+import type { Subscription } from '../../../db/schema/index.ts';
+import { branchOfGroup } from '../branches.ts';
+import type { Caller } from '../identity/tenant.ts';
+import { codedError } from '../reasons.ts';
+import { ofTenant, referredBy } from '../rows.ts';
+import { groupsOf, runningGroups } from './seats.ts';
+
+const { branches, groups, semesters } = schema;
+
+export type OtherGroup = Awaited<ReturnType<typeof findOtherGroups>>[number];
+
+/**
+ * Mostly, a second seat in a subject is a mistake: the student has moved, or was booked twice. So staff are asked, unless
+ * he sits only in groups that they know of (`alsoIn`). Other callers leave `alsoIn` out, and are never refused.
+ */
+export async function refuseSecondSeat(
+  db: Database,
+  ctx: Caller,
+  seat: Pick<Subscription, 'studentId' | 'groupId'>,
+  alsoIn?: string[],
+) {
+  if (!alsoIn) return;
+  const others = await findOtherGroups(db, ctx, seat);
+  if (others.some(({ id }) => !alsoIn.includes(id)))
+    throw codedError('SECOND_SEAT_UNCONFIRMED', 'The student sits in another group of the subject', others);
+}
+
+async function findOtherGroups(
+  db: Database,
+  ctx: Caller,
+  { studentId, groupId }: Pick<Subscription, 'studentId' | 'groupId'>,
+) {
+  const { id, name, subjectId } = groups;
+  const { startDate, endDate } = semesters;
+  const found = await db
+    .select({ id, name, subjectId, branch: branches.name, semester: { startDate, endDate } })
+    .from(groups)
+    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
+    .leftJoin(branches, branchOfGroup(db, ctx))
+    .where(
+      and(
+        ofTenant(ctx, groups),
+        or(eq(id, groupId), and(inArray(id, groupsOf(db, ctx, studentId)), runningGroups(db, ctx))),
+      ),
+    )
+    .orderBy(groups.createdAt);
+  const group = found.find(({ id }) => id === groupId);
+  return found.filter(other => group && isSecondSeat(group, other));
+}

@@ -1,0 +1,29 @@
+import type { CallFailure } from '../../../host/bridge.ts';
+import type { OtherGroup } from '../../../host/lib/enrolment/second-seat.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { isolated } from '../../shell/display/format.ts';
+import { useConfirm } from '../../shell/kit/index.ts';
+import { listGroups, type NamedGroup } from './other-seats.ts';
+
+/**
+ * Asks whether a student is to have a second seat in a subject, once the host has refused it with
+ * `SECOND_SEAT_UNCONFIRMED`. Returns what allows it, or undefined if the user cancels.
+ */
+export function useSecondSeat(action: 'approve' | 'confirm') {
+  const t = useVerticalT();
+  const confirm = useConfirm();
+  return async (failure: CallFailure, student = '—', group?: NamedGroup | null) => {
+    const others = failure.details as OtherGroup[];
+    const isMeant = await confirm({
+      title: t(`groups.second_seat.${action}_title`, {
+        student: isolated(student),
+        groups: listGroups(others),
+      }),
+      body: t(`groups.second_seat.${action}_body`, { group: group ? listGroups([group]) : '—' }),
+      confirmText: t(`groups.second_seat.${action}_btn`),
+      careful: true,
+      staysOpen: true,
+    });
+    return isMeant ? { alsoIn: others.map(({ id }) => id) } : undefined;
+  };
+}
