@@ -1,5 +1,5 @@
-import type { WithSeats } from './handlers/students.ts';
 import type { ApprovalAnswers } from './lib/booking/approval.ts';
+import type { WithSeats } from './lib/enrolment/seats.ts';
 import type { AsShown } from './lib/rows.ts';
 
 /**

@@ -1,10 +1,10 @@
-import { and, desc, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
 import { STUDENTS_FOUND } from '../../common/students.ts';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { getBranchOfNew } from '../lib/branches.ts';
-import { freeingSeats } from '../lib/enrolment/seats.ts';
+import { freeingSeats, seatsColumn, type WithSeats } from '../lib/enrolment/seats.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -49,11 +49,6 @@ const FIELDS = [
 ] as const;
 export type StudentInput = Pick<Student, 'fullName'> & Partial<Pick<Student, (typeof FIELDS)[number]>>;
 
-/** Set by screens that show where the students sit. */
-export interface WithSeats {
-  withSeats?: true;
-}
-
 export const studentOperations = {
   async list(ctx: SessionContext, { branchId, asShown }: { branchId?: string | null } & AsShown = {}) {
     const [isHere, listed] = await Promise.all([
@@ -94,8 +89,8 @@ export const studentOperations = {
 
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
 
-  checkDuplicate: async (ctx: SessionContext, input: Phones = {}) => ({
-    matches: await findDuplicates(getDb(), ctx, fieldsOf(input, ['phone', 'parentPhone'])),
+  checkDuplicate: async (ctx: SessionContext, input: Phones & WithSeats = {}) => ({
+    matches: await findDuplicates(getDb(), ctx, fieldsOf(input, ['phone', 'parentPhone']), input),
   }),
 
   async getProfile(ctx: SessionContext, id: string) {
@@ -179,15 +174,10 @@ export function registerStudentsHandlers() {
 const about = ({ id }: Student) => ({ resourceType: 'student', resourceId: id });
 
 /** Imported students have the same `createdAt`: without the id, their order would differ between pages. */
-function newestFirst(ctx: SessionContext, { withSeats }: WithSeats, only: SQL | undefined, ...before: SQL[]) {
+function newestFirst(ctx: SessionContext, shown: WithSeats, only: SQL | undefined, ...before: SQL[]) {
   const db = getDb();
-  const { groupId, studentId, status } = subscriptions;
-  const seats = db
-    .select({ groupId })
-    .from(subscriptions)
-    .where(and(ofTenant(ctx, subscriptions), eq(studentId, students.id), eq(status, 'active')));
   return db
-    .select({ ...getTableColumns(students), ...(withSeats && { groupIds: sql<string[]>`array(${seats})` }) })
+    .select({ ...getTableColumns(students), ...seatsColumn(db, ctx, shown) })
     .from(students)
     .where(and(ofTenant(ctx, students), only))
     .orderBy(...before, desc(students.createdAt), students.id);

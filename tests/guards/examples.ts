@@ -344,7 +344,7 @@ export function examples(r: Rows): Examples {
       get: call(r.student),
       getProfile: call(r.student),
       listActiveEnrollments: call([r.student]),
-      checkDuplicate: call({ phone: r.studentPhone }),
+      checkDuplicate: call({ phone: r.studentPhone, withSeats: true }),
       create: needs('students.create', { fullName: 'Hala', phone: '01005550003', ...branch }),
       update: needs('students.edit', r.student, { fullName: 'Hala', ...branch }),
       delete: needs('students.delete', r.student, { force: true }),

@@ -31,6 +31,15 @@ export const groupsOf = (db: Database, ctx: Caller, studentId: string | SQLWrapp
       ),
     );
 
+/** Set by screens that show where the students sit. */
+export interface WithSeats {
+  withSeats?: true;
+}
+
+/** A further column for a list of students. */
+export const seatsColumn = (db: Database, ctx: Caller, { withSeats }: WithSeats) =>
+  withSeats && { groupIds: sql<string[]>`array(${groupsOf(db, ctx, students.id)})` };
+
 /**
  * Until the transaction ends, nobody else can take a seat in these groups, change them or delete them. To avoid
  * deadlocks, always lock in this order: booking request, enrolment, group, student.

@@ -3,6 +3,7 @@ import { isPlaceholderEmail } from '../../../common/email.ts';
 import { normalizePhone } from '../../../common/phone.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
+import { seatsColumn, type WithSeats } from '../enrolment/seats.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { inUse, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
@@ -56,7 +57,7 @@ export async function matchOrCreateStudent(
 }
 
 /** Students with the same phone or the same parent's phone, the likeliest first. */
-export async function findDuplicates(db: Database, ctx: Caller, phones: Phones) {
+export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, shown: WithSeats = {}) {
   const own = normalizePhone(phones.phone);
   const household = normalizePhone(phones.parentPhone);
   if (!own && !household) return [];
@@ -78,6 +79,7 @@ export async function findDuplicates(db: Database, ctx: Caller, phones: Phones) 
       grade,
       email,
       createdAt,
+      ...seatsColumn(db, ctx, shown),
     })
     .from(students)
     .where(and(inUse(ctx, students), or(...matches)))

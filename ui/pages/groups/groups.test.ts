@@ -224,8 +224,10 @@ test('a refusal says why, in the form and in its toast', async () => {
 
 test('a student registered from a group belongs to its branch, and one with the same phones is asked about', async () => {
   const branch = await make.row(schema.branches, { name: 'الدقي' });
-  const group = await make.group({ name: 'هندسة', branchId: branch.id });
+  const other = await make.group({ name: 'تلات 6' });
+  const group = await make.group({ name: 'هندسة', branchId: branch.id, subjectId: other.subjectId });
   const known = await make.student({ fullName: 'هنا رامي', phone: null, parentPhone: '01234500001' });
+  await make.enrolment({ groupId: other.id, studentId: known.id });
   await open('/groups');
   const add = async (name: string, phone: string) => {
     await press('إضافة طالب');
@@ -235,6 +237,7 @@ test('a student registered from a group belongs to its branch, and one with the 
     await page.keyboard.press('Enter');
   };
   await add('هنا رامى', '+20 123 450 0001');
+  await dialog.getByRole('article').getByText(other.name).waitFor();
   await dialog.getByRole('article').getByRole('button').click();
   await inBranch('هندسة', 'الدقي').getByText('1/20').waitFor();
   await add('نور', '01234500002');

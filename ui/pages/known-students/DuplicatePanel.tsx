@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { formatPhoneInternational } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { type PlainKey, useLanguage } from '../../shell/contexts/language.tsx';
@@ -11,6 +12,8 @@ interface DuplicatePanelProps {
   onChosen: (student: Student) => void;
   /** The text of the button that chooses a student. */
   buttonText?: PlainKey;
+  /** What stands beside a student's name. */
+  besideName?: (match: KnownStudent) => ReactNode;
   onClose?: () => void;
 }
 
@@ -19,6 +22,7 @@ export function DuplicatePanel({
   matches,
   onChosen,
   buttonText = 'students.form.duplicate_use_existing',
+  besideName,
   onClose,
 }: DuplicatePanelProps) {
   const { t } = useLanguage();
@@ -46,6 +50,7 @@ export function DuplicatePanel({
             <StatusBadge variant="warning">
               {t(`students.form.duplicate_match_${match.matchKind}`)}
             </StatusBadge>
+            {besideName?.(match)}
             <Button size="sm" className="ms-auto" busy={choose.busyWith(match)} onClick={() => choose(match)}>
               {t(buttonText)}
             </Button>

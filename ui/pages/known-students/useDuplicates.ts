@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { WithSeats } from '../../../host/lib/enrolment/seats.ts';
 import type { DuplicateMatch, Phones } from '../../../host/lib/students/match.ts';
 import { api } from '../../shell/data/api.ts';
 
@@ -8,13 +9,13 @@ export type KnownStudent = Omit<DuplicateMatch, 'matchKind'> & {
 };
 
 /** Warns once if a new student's phones are known. Submitting again registers the student. */
-export function useDuplicates() {
+export function useDuplicates(shown: WithSeats = {}) {
   const [matches, setMatches] = useState<KnownStudent[]>();
   return {
     matches: matches ?? [],
     async find({ phone, parentPhone }: Phones) {
       const asks = !matches && (phone || parentPhone);
-      const found = asks ? await findKnown({ phone, parentPhone }) : [];
+      const found = asks ? await findKnown({ phone, parentPhone }, shown) : [];
       setMatches(found);
       return found.length > 0;
     },
@@ -24,10 +25,10 @@ export function useDuplicates() {
 }
 
 /** Also with the numbers exchanged: lists with a single column of phones fill the students' own. */
-async function findKnown({ phone, parentPhone }: Phones): Promise<KnownStudent[]> {
+async function findKnown({ phone, parentPhone }: Phones, shown: WithSeats): Promise<KnownStudent[]> {
   const [{ matches }, exchanged] = await Promise.all([
-    api.students.checkDuplicate({ phone, parentPhone }),
-    api.students.checkDuplicate({ phone: parentPhone, parentPhone: phone }),
+    api.students.checkDuplicate({ phone, parentPhone, ...shown }),
+    api.students.checkDuplicate({ phone: parentPhone, parentPhone: phone, ...shown }),
   ]);
   const ids = new Set(matches.map(({ id }) => id));
   const others = exchanged.matches.filter(({ id }) => !ids.has(id));

@@ -26,6 +26,7 @@ import {
 } from '../../../shell/kit/index.ts';
 import { DuplicatePanel, studentFaults, useDuplicates } from '../../known-students/index.ts';
 import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields.tsx';
+import { OtherSeats } from './OtherSeats.tsx';
 import { StudentPicker } from './StudentPicker.tsx';
 
 interface AddStudentToGroupDialogProps {
@@ -58,7 +59,7 @@ export function AddStudentToGroupDialog({
   const { branchFilter } = useBranch();
   const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
   const [error, setError] = useState<string>();
-  const duplicates = useDuplicates();
+  const duplicates = useDuplicates({ withSeats: true });
   /** The student who was created from these values: if only the enrolment fails, the next try creates no second one. */
   const registered = useRef<{ values: typeof NO_STUDENT; student: Student }>(undefined);
 
@@ -163,6 +164,9 @@ export function AddStudentToGroupDialog({
                 <DuplicatePanel
                   matches={duplicates.matches}
                   buttonText="groups.add_student.add_btn"
+                  besideName={({ groupIds }) => (
+                    <OtherSeats group={group} groups={groups} groupIds={groupIds} />
+                  )}
                   onChosen={add}
                 />
               )}

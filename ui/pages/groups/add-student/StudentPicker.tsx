@@ -7,7 +7,7 @@ import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { useDebounced } from '../../../shell/data/debounced.ts';
 import { Avatar, Button, EmptyState, Field, Input, Ltr, StatusBadge } from '../../../shell/kit/index.ts';
 import { Pending } from '../../../shell/layout/Pending.tsx';
-import { otherSeats } from '../other-seats.ts';
+import { OtherSeats } from './OtherSeats.tsx';
 import { PAGE_SIZE, useStudentList } from './student-list.ts';
 
 interface StudentPickerProps {
@@ -61,12 +61,7 @@ export function StudentPicker({ group, groups, onAdd, isAdding, disabled }: Stud
                   <p className="lines font-medium">
                     <bdi>{student.fullName}</bdi>
                   </p>
-                  <StatusBadge
-                    variant="warning"
-                    className="h-auto py-0.5 leading-4 whitespace-normal empty:hidden"
-                  >
-                    {otherSeats(group, groups, student.groupIds)}
-                  </StatusBadge>
+                  <OtherSeats group={group} groups={groups} groupIds={student.groupIds} />
                 </div>
                 <p className="hint">
                   <Ltr>{student.phone || '—'}</Ltr> • {t('groups.add_student.parent_label')}{' '}
