@@ -479,8 +479,9 @@ test('decided requests keep their places, with what the family needs, until the 
   const press = (name: string, action: string) => request(name).getByRole('button', { name: action }).click();
   await page.setViewportSize({ width: 1366, height: 1300 }); // a laptop's width, and nothing scrolls
   onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await request('سارة').getByText('السبت، الثلاثاء 16:00–17:30').waitFor();
   await request('سارة')
-    .getByText(/^السبت، الثلاثاء 16:00–.* · من .* لحد /)
+    .getByText(/^من .* لحد /)
     .waitFor();
   const hidden = ({ scrollWidth, clientWidth }: Element) => scrollWidth - clientWidth;
   expect(await page.locator('.table-wrap').evaluate(hidden)).toBe(0);
@@ -525,6 +526,50 @@ test('decided requests keep their places, with what the family needs, until the 
   await page.getByPlaceholder('بحث...').last().fill('حبيبة');
   await request('حبيبة').getByText('الإيميل موصلش').waitFor();
 });
+
+test('a request names each day beside its hours, and its status can be read on a small laptop', async () => {
+  const place = { location: null, meeting_url: null, mode: 'offline' } as const;
+  const group = await make.group({
+    scheduleJson: {
+      days: ['Saturday', 'Sunday', 'Monday', 'Tuesday', 'Wednesday'],
+      start_time: '16:00',
+      end_time: '17:30',
+      location: null,
+    },
+    hybridDaySettings: { saturday: { ...place, start_time: '14:00', end_time: '15:30' } },
+  });
+  const wish = { requestedGroupId: group.id, subjectId: group.subjectId };
+  await make.row(schema.bookingRequests, { ...wish, studentName: 'تالين', parentPhone: '+201055550300' });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await page.setViewportSize({ width: 1280 - 17, height: 900 }); // this window has no scrollbar
+  for (const [language, saturday] of [
+    ['ar', 'السبت 14:00–15:30'],
+    ['en', 'Sat 14:00–15:30'],
+  ] as const) {
+    await open('/booking-requests', { language });
+    const request = page.getByRole('row').filter({ hasText: 'تالين' });
+    await request.getByText(saturday, { exact: true }).waitFor();
+    expect(await request.evaluate(linesOfHours)).toEqual([true, true]);
+    expect(await request.evaluate(isStatusCovered)).toBe(false);
+  }
+});
+
+/** Whether the last day before each of the group's hours is on their line. */
+function linesOfHours(row: Element) {
+  return Array.from(row.querySelectorAll('td:nth-child(4) bdi[dir=ltr]'), hours => {
+    const days = document.createRange();
+    days.setStart(hours.parentNode as Node, 0);
+    days.setEndBefore(hours);
+    return [...days.getClientRects()].at(-1)?.top === hours.getClientRects()[0]?.top;
+  });
+}
+
+function isStatusCovered(row: Element) {
+  const [status, buttons] = ['td:nth-last-child(2) .badge', 'td:last-child'].map(part =>
+    row.querySelector(part)?.getBoundingClientRect(),
+  ) as [DOMRect, DOMRect];
+  return status.right > buttons.left && status.left < buttons.right;
+}
 
 test('a list of requests that was left open has in the morning what came in the night, and not what was decided', async () => {
   const ask = (studentName: string) =>

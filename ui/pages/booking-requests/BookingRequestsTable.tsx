@@ -1,5 +1,5 @@
 import { Image } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
@@ -14,15 +14,18 @@ import { PaymentBadge, RequestStatusBadge } from './badges.tsx';
 import { amountOf, methodOf } from './payment.ts';
 import type { Approval } from './useApproval.ts';
 
-const COLUMNS = {
-  student: 'person',
-  parent_phone: 'phone',
-  subject: { kind: 'text', width: 104 },
-  group: 'person', // wide enough for the times in few lines
-  payment: { kind: 'text', width: 148 },
-  created: 'date',
-  status: { kind: 'status', width: 104 }, // all columns fit a laptop in Arabic
-} as const;
+/** As narrow as their contents allow, or the buttons would cover the status in a window of 1280 pixels. */
+const columnsOf = (isRTL: boolean) =>
+  ({
+    student: { kind: 'person', width: 137, grows: true },
+    parent_phone: { kind: 'phone', width: 126 },
+    subject: { kind: 'text', width: 83, grows: true },
+    group: { kind: 'person', width: isRTL ? 152 : 136, grows: true }, // most times in one line
+    payment: { kind: 'text', width: 124 },
+    created: { kind: 'date', width: 102 },
+    status: { kind: 'status', width: 91 },
+    actions: { kind: 'menu', width: isRTL ? 124 : 164, className: 'text-start' },
+  }) as const;
 
 interface Actions {
   approval: Approval;
@@ -47,7 +50,8 @@ export function BookingRequestsTable({
   return (
     <Table
       bare
-      columns={{ ...COLUMNS, actions: { kind: 'menu', width: isRTL ? 132 : 172, className: 'text-start' } }}
+      className="[&_:is(td,th)]:px-2 [&_:is(td,th):first-child]:ps-4"
+      columns={columnsOf(isRTL)}
       headOf={column => t(`booking_requests.table.${column}`)}
       rows={requests}
       cellsOf={request => ({
@@ -112,19 +116,28 @@ function Applicant({ request, questions }: { request: ListedRequest; questions?:
 
 type RequestedGroup = NonNullable<ListedRequest['group']>;
 
-/** With its times, since a family comes at those that its form showed, and can have chosen last term's group. */
+/**
+ * With its times, since a family comes at those that its form showed, and can have chosen last term's group. Hours that
+ * stood beside another day would be told to the family, so they have a line with their days, and never leave the last.
+ */
 function Group({ group, isWaiting }: { group: RequestedGroup; isWaiting: boolean }) {
   const { t } = useLanguage();
   const [hasTimes] = useState(isWaiting); // also once decided, so that no row below moves
   const termOf = useTermText();
   const { name, branch, week, semester } = group;
-  const times: ReactNode[] = week.map(({ days, hours }) => (
-    <span key={days[0]} className="[&>bdi]:whitespace-nowrap">
-      {formatWeekdays(days, t)} <Ltr>{hours}</Ltr>
-    </span>
-  ));
-  if (semester) times.push(termOf(semester));
-  return <GroupName name={name} branch={branch} times={hasTimes ? times : []} />;
+  return (
+    <>
+      <GroupName name={name} branch={branch} />
+      {hasTimes &&
+        week.map(({ days, hours }) => (
+          <p key={days[0]} className="hint [&>bdi]:whitespace-nowrap">
+            {`${formatWeekdays(days, t)}\u00A0`}
+            <Ltr>{hours}</Ltr>
+          </p>
+        ))}
+      {hasTimes && semester && <p className="hint">{termOf(semester)}</p>}
+    </>
+  );
 }
 
 function Payment({ request, onViewProof }: { request: ListedRequest; onViewProof: () => void }) {

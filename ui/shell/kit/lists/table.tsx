@@ -37,8 +37,9 @@ const CELLS: { [K in Kind]?: string } = {
 
 interface ColumnShape {
   kind: Kind;
-  /** In pixels. A column of text doesn't grow if it has one. */
+  /** In pixels. A column of text doesn't grow if it has one, unless it `grows`. */
   width?: number;
+  grows?: boolean;
   /** For the cells: `lines` lets dates and numbers wrap. */
   className?: string;
 }
@@ -82,8 +83,9 @@ export function Table<Name extends string, Row extends { id: string }>({
   const { t } = useLanguage();
   const shapes = Object.entries<Column | undefined>(columns ?? {}).flatMap(([name, column]) => {
     if (!column) return [];
-    const { kind, width, className }: ColumnShape = typeof column === 'string' ? { kind: column } : column;
-    const grows = !width && ['text', 'address', 'name', 'person'].includes(kind);
+    const shape: ColumnShape = typeof column === 'string' ? { kind: column } : column;
+    const { kind, width, className } = shape;
+    const grows = shape.grows ?? (!width && ['text', 'address', 'name', 'person'].includes(kind));
     const classes = cx(CELLS[kind], className);
     return [{ name: name as Name, kind, width: width ?? WIDTHS[kind], grows, classes }];
   });
