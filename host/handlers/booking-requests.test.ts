@@ -690,7 +690,8 @@ describe('approval', () => {
   test('fills in what a known student lacks, and mails the attendance code and the cancel link', async () => {
     const student = await make.student({ email: null, grade: 'Own grade' });
     const branch = await api.branches.create({ name: 'Dokki' });
-    const group = await make.group({ branchId: branch.id });
+    const semester = await make.semester({ startDate: '2026-01-05', endDate: '2099-05-30' });
+    const group = await make.group({ branchId: branch.id, semesterId: semester.id });
     const request = await withEmail(group, {
       studentName: student.fullName,
       studentPhone: student.phone,
@@ -711,7 +712,9 @@ describe('approval', () => {
     expect(mail?.subject).toContain('Booking confirmed');
     expect(mail?.text).toContain(attendanceCode);
     expect(mail?.text).toContain(`/#/booking/cancel/${cancelToken}?slug=alpha`);
-    expect(mail?.text).toContain('Branch: Dokki\nMonday, Thursday: 18:00–19:30\n');
+    expect(mail?.text.replaceAll('\u00A0', ' ')).toContain(
+      'Branch: Dokki\nMonday, Thursday: 18:00–19:30\nTerm: From 05 Jan 2026 to 30 May 2099\n',
+    );
     await api.branches.archive(branch.id);
   });
 

@@ -22,7 +22,7 @@ import { aboutRequest, asStudent, changeRequest, lockRequest, REFERENCE_TYPE } f
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
-const { bookingRequests: requests, branches, groups, subjects, subscriptions, tenants } = schema;
+const { bookingRequests: requests, branches, groups, semesters, subjects, subscriptions, tenants } = schema;
 
 type Approved = Awaited<ReturnType<typeof approve>>;
 
@@ -192,12 +192,14 @@ async function mailConfirmation(
         branchName: branches.name,
         scheduleJson: groups.scheduleJson,
         hybridDaySettings: groups.hybridDaySettings,
+        semester: { startDate: semesters.startDate, endDate: semesters.endDate },
       })
       .from(requests)
       .innerJoin(tenants, eq(tenants.id, requests.tenantId))
       .leftJoin(subjects, referredBy(ctx, subjects, requests.subjectId))
       .leftJoin(groups, referredBy(ctx, groups, requests.requestedGroupId))
       .leftJoin(branches, branchOfGroup(getDb(), ctx))
+      .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
       .where(and(eq(requests.id, request.id), eq(requests.tenantId, request.tenantId)));
     await sendBookingConfirmationEmail({
       to: email,
@@ -208,6 +210,7 @@ async function mailConfirmation(
       groupName,
       branchName: names?.branchName,
       week: weeklyHours(names ?? {}),
+      semester: names?.semester,
       attendanceCode: enrolment.attendanceCode,
       cancelUrl: buildPublicCancelUrl(names?.slug ?? '', cancelToken),
       locale: request.locale === 'en' ? 'en' : 'ar',

@@ -1,5 +1,6 @@
 import { weekdayKey, type weeklyHours } from '../../../common/schedule.ts';
 import { translate } from '../../../common/texts.ts';
+import type { Semester } from '../../../db/schema/index.ts';
 import {
   codeBadge,
   ctaButton,
@@ -24,6 +25,7 @@ const ROSE = '#e11d48';
 interface Booking extends Partial<Record<(typeof DETAILS)[number] | 'centerName' | 'locale', string | null>> {
   /** The group's days and hours. */
   week?: ReturnType<typeof weeklyHours>;
+  semester?: Pick<Semester, 'startDate' | 'endDate'> | null;
   attendanceCode: string;
   cancelUrl: string;
 }
@@ -47,7 +49,7 @@ export function sendBookingConfirmationEmail({ to, reference, ...booking }: Conf
 }
 
 export function renderBookingConfirmation(booking: Booking): MailContent {
-  const { locale, week = [], attendanceCode: code, cancelUrl } = booking;
+  const { locale, week = [], semester, attendanceCode: code, cancelUrl } = booking;
   const words = mailWording(locale);
   const { text, html } = words;
   const centre = booking.centerName || MAKER_NAME;
@@ -59,6 +61,7 @@ export function renderBookingConfirmation(booking: Booking): MailContent {
       // Isolated, since an Arabic text would show the end before the start.
       value: hours && words.isArabic ? `\u2066${hours}\u2069` : hours,
     })),
+    { label: text('booking.detail.term'), value: semester && termOf(semester, words) },
   ].filter(({ value }) => value);
 
   return {
@@ -93,6 +96,18 @@ export function renderBookingConfirmation(booking: Booking): MailContent {
       ),
     }),
   };
+}
+
+/** As the booking form shows it: "From 05 Jan 2026 to 30 May 2026". */
+function termOf({ startDate, endDate }: Pick<Semester, 'startDate' | 'endDate'>, words: Wording) {
+  const format = new Intl.DateTimeFormat(words.isArabic ? 'ar-EG-u-nu-latn' : 'en-GB', {
+    day: '2-digit',
+    month: 'short',
+    year: 'numeric',
+    timeZone: 'UTC',
+  });
+  const dayOf = (stored: string) => format.format(new Date(stored)).replaceAll(' ', '\u00A0'); // on one line
+  return words.text('booking.term', { from: dayOf(startDate), to: dayOf(endDate) });
 }
 
 function cancelPanel({ text, html }: Wording, cancelUrl: string) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { arabicTime, codeBadge } from '../mail/blocks.ts';
+import { arabicTime, bdi, codeBadge } from '../mail/blocks.ts';
 import { renderBookingConfirmation } from '../mail/booking-confirmation.ts';
 import { mailWording } from '../mail/wording.ts';
 import { renderEmail } from './email-templates.ts';
@@ -95,6 +95,19 @@ test('a confirmation without names still says who it is from', () => {
   expect(text).toContain('is confirmed.\n\n\nStudent attendance code:\nK7M2QX\n');
   expect(html).toContain(codeBadge('K7M2QX', 'success'));
   expect(html).toMatch(/© \d{4} Morvelo</);
+});
+
+test('a confirmation names the first and last day of the term in Arabic too', () => {
+  const { text, html } = renderBookingConfirmation({
+    semester: { startDate: '2026-10-01', endDate: '2027-03-30' },
+    attendanceCode: 'K7M2QX',
+    cancelUrl: 'https://c.test',
+    locale: 'ar',
+  });
+  const term = 'من 01 أكتوبر 2026 لحد 30 مارس 2027';
+  const [plain, shown] = [text, html].map(part => part.replaceAll('\u00A0', ' '));
+  expect(plain).toContain(`\nالترم: ${term}\n`);
+  expect(shown).toContain(bdi(term));
 });
 
 test('only a whole word AM or PM turns Arabic', () => {
