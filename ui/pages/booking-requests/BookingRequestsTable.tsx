@@ -17,12 +17,12 @@ import type { Approval } from './useApproval.ts';
 /** As narrow as their contents allow, or the buttons would cover the status in a window of 1280 pixels. */
 const columnsOf = (isRTL: boolean) =>
   ({
-    student: { kind: 'person', width: 137, grows: true },
+    student: { kind: 'person', width: 132, grows: true },
     parent_phone: { kind: 'phone', width: 126 },
-    subject: { kind: 'text', width: 83, grows: true },
+    subject: { kind: 'text', width: 86, grows: true },
     group: { kind: 'person', width: isRTL ? 152 : 136, grows: true }, // most times in one line
     payment: { kind: 'text', width: 124 },
-    created: { kind: 'date', width: 102 },
+    created: { kind: 'date', width: 104 },
     status: { kind: 'status', width: 91 },
     actions: { kind: 'menu', width: isRTL ? 124 : 164, className: 'text-start' },
   }) as const;
