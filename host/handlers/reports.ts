@@ -2,7 +2,7 @@ import { and, count, countDistinct, eq, gte, inArray, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BookingStatus } from '../../db/schema/index.ts';
-import { runningGroups } from '../lib/enrolment/seats.ts';
+import { activeEnrolments, runningGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, countWhere, inUseAsShown, ofTenant, referredBy } from '../lib/rows.ts';
@@ -114,9 +114,6 @@ const groupsIn = (ctx: SessionContext, { semesterId, branchId, asShown }: Report
     semesterId ? eq(groups.semesterId, semesterId) : undefined,
     branchId ? eq(groups.branchId, branchId) : undefined,
   );
-
-const activeEnrolments = (ctx: SessionContext) =>
-  and(ofTenant(ctx, subscriptions), eq(subscriptions.status, 'active'));
 
 const groupIdsIn = (db: Database, ctx: SessionContext, scope: ReportScope) =>
   db.select({ id: groups.id }).from(groups).where(groupsIn(ctx, scope));

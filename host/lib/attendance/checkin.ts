@@ -2,9 +2,10 @@ import { and, eq, gt, ne, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { AttendanceCheckin, AttendanceSession } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
+import { activeEnrolments } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { codedError, refused } from '../reasons.ts';
-import { ofTenant, ownedRows } from '../rows.ts';
+import { ownedRows } from '../rows.ts';
 
 const { attendanceCheckins: checkins, students, subscriptions } = schema;
 const studentRows = ownedRows(students, 'Student');
@@ -70,13 +71,7 @@ export async function findAttendee(db: Database, ctx: Caller, input: CheckinInpu
   const [enrolment] = await db
     .select({ studentId: subscriptions.studentId, groupId: subscriptions.groupId })
     .from(subscriptions)
-    .where(
-      and(
-        ofTenant(ctx, subscriptions),
-        eq(subscriptions.attendanceCode, code),
-        eq(subscriptions.status, 'active'),
-      ),
-    );
+    .where(and(activeEnrolments(ctx), eq(subscriptions.attendanceCode, code)));
   if (!enrolment) throw codedError('INVALID_ATTENDANCE_CODE', 'Invalid attendance code');
   return enrolment;
 }

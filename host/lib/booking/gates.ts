@@ -5,7 +5,7 @@ import { normalizeEmail } from '../../../common/email.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
-import { runningGroups } from '../enrolment/seats.ts';
+import { activeEnrolments, runningGroups } from '../enrolment/seats.ts';
 import { codedError } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import { endingOf, findKnownStudent, isSameChild } from '../students/same-child.ts';
@@ -142,9 +142,8 @@ async function findGroupOf(db: Database, { known, earlier, subjectId, from }: Se
     .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
     .where(
       and(
-        ofTenant(null, subscriptions),
+        activeEnrolments(null),
         or(inArray(studentId, idsOf(known)), inArray(studentId, approved)),
-        eq(subscriptions.status, 'active'),
         eq(groups.subjectId, subjectId),
         runningGroups(db, null),
         lastsUntil(from),

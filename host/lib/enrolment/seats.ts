@@ -11,9 +11,12 @@ import { generateUniqueAttendanceCode } from './attendance-code.ts';
 
 const { groups, semesters, students, subscriptions } = schema;
 
-/** The enrolments that take a seat in the group. */
+/** Those that take a seat. */
+export const activeEnrolments = (ctx: Caller) =>
+  and(ofTenant(ctx, subscriptions), eq(subscriptions.status, 'active'));
+
 export const seatedIn = (ctx: Caller, groupId: string | SQLWrapper) =>
-  and(ofTenant(ctx, subscriptions), eq(subscriptions.groupId, groupId), eq(subscriptions.status, 'active'));
+  and(activeEnrolments(ctx), eq(subscriptions.groupId, groupId));
 
 export const countSeated = (db: Database, ctx: Caller, groupId: string | SQLWrapper) =>
   db.$count(subscriptions, seatedIn(ctx, groupId));
@@ -23,13 +26,7 @@ export const groupsOf = (db: Database, ctx: Caller, studentId: string | SQLWrapp
   db
     .select({ groupId: subscriptions.groupId })
     .from(subscriptions)
-    .where(
-      and(
-        ofTenant(ctx, subscriptions),
-        eq(subscriptions.studentId, studentId),
-        eq(subscriptions.status, 'active'),
-      ),
-    );
+    .where(and(activeEnrolments(ctx), eq(subscriptions.studentId, studentId)));
 
 /** Set by screens that show where the students sit. */
 export interface WithSeats {

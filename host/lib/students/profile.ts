@@ -3,7 +3,7 @@ import { CHECKINS_SHOWN } from '../../../common/students.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { branchOfGroup } from '../branches.ts';
-import { countSeated } from '../enrolment/seats.ts';
+import { activeEnrolments, countSeated } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 
@@ -50,8 +50,7 @@ export async function readActiveEnrolments(db: Database, ctx: Caller, studentIds
     .leftJoin(branches, branchOfGroup(db, ctx))
     .where(
       and(
-        ofTenant(ctx, subscriptions),
-        eq(subscriptions.status, 'active'),
+        activeEnrolments(ctx),
         sql`${studentId} = any(${sql.param(studentIds)}::uuid[])`, // one parameter for thousands of ids
       ),
     )
