@@ -1,19 +1,11 @@
 import { afterEach, expect, test } from 'vitest';
+import { addDays } from '../../../common/day.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { takePageErrors } from '../../../tests/support/failures.ts';
 
-const { ground, page, open, choose } = await startScreens();
+const { ground, make, page, open, choose } = await startScreens();
 
 afterEach(() => ground.database.query('delete from semesters'));
-
-async function seed(count: number, status = 'active') {
-  await ground.database.query(
-    `insert into semesters (tenant_id, name, start_date, end_date, status)
-     select id, 'فصل ' || n, date '2020-01-01' + n, date '2020-03-01' + n, $2
-     from tenants, generate_series(1, $1) n where slug = 'alpha'`,
-    [count, status],
-  );
-}
 
 const card = (name: string) =>
   page.getByRole('article').filter({ has: page.getByRole('heading', { name, exact: true }) });
@@ -70,7 +62,8 @@ test('a semester is added, corrected, archived, restored and deleted', async () 
 });
 
 test('search and pages show what matches, eight at a time', async () => {
-  await seed(21);
+  for (let n = 1; n <= 21; n++)
+    await make.semester({ name: `فصل ${n}`, startDate: addDays('2020-01-01', n), endDate: '2020-03-01' });
   await open('/semesters');
   const cards = page.getByRole('article');
   await card('فصل 21').waitFor();
@@ -107,10 +100,8 @@ test('a form that was left while it was saving does not close the next one', asy
 });
 
 test('a semester with groups is not offered for deletion, and a failure says so', async () => {
-  await seed(1);
-  await ground.database.query(
-    'insert into groups (tenant_id, name, semester_id) select tenant_id, name, id from semesters',
-  );
+  const { id } = await make.semester({ name: 'فصل 1' });
+  await make.group({ semesterId: id });
   await open('/semesters');
   await choose(card('فصل 1'), 'حذف');
   await page.getByText('مينفعش الحذف: الترم عنده مجموعات').waitFor();
@@ -122,8 +113,7 @@ test('a semester with groups is not offered for deletion, and a failure says so'
 });
 
 test('a page that cannot be drawn says so and can be tried again, and the window lives', async () => {
-  await seed(1);
-  await ground.database.query(`update semesters set end_date = 'infinity'`);
+  await make.semester({ name: 'فصل 1', endDate: 'infinity' });
   await open('/semesters');
   const retry = page.getByRole('main').getByRole('alert').getByRole('button');
   await retry.waitFor();
