@@ -29,6 +29,9 @@ interface Values {
 
 const INITIAL: Values = { groupId: '', method: 'both', rotationSeconds: ROTATION.usual };
 
+const meetsOnline = (group?: GroupWithRelations) => group !== undefined && group.deliveryMode !== 'offline';
+const methodOf = ({ method }: Values, group?: GroupWithRelations) => (meetsOnline(group) ? 'manual' : method);
+
 const timeOf = ({ startedAt }: SessionWithGroup) => isolated(formatInstant(startedAt, 'MMM dd, yyyy HH:mm'));
 
 interface StartSessionFormProps {
@@ -50,12 +53,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     onStarted(session);
   }
   const running = groups.data?.filter(isRunning) ?? [];
-  const meetsOnline = ({ groupId }: Values) =>
-    running.some(({ id, deliveryMode }) => id === groupId && deliveryMode !== 'offline');
-  /** Not after an import, until somebody has entered days and hours. */
-  const hasWeek = (groupId: string) =>
-    running.some(group => group.id === groupId && weeklyLessons(group).length > 0);
-  const methodOf = (values: Values) => (meetsOnline(values) ? 'manual' : values.method);
+  const groupOf = ({ groupId }: Values) => running.find(({ id }) => id === groupId);
 
   const goOn = useAction(
     async (session: SessionWithGroup) =>
@@ -87,13 +85,9 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
       earlier,
       earlier.status === 'open' && t('attendance.create_dialog.second_closes'),
     );
-  const confirmWithoutLesson = (groupId: string, last?: SessionWithGroup) =>
+  const confirmWithoutLesson = (group: GroupWithRelations, last?: SessionWithGroup) =>
     confirmStart(
-      t(
-        running.some(group => group.id === groupId && isOver(group))
-          ? 'attendance.create_dialog.no_lesson_title_over'
-          : 'attendance.create_dialog.no_lesson_title',
-      ),
+      t(`attendance.create_dialog.no_lesson_title${isOver(group) ? '_over' : ''}`),
       t('attendance.create_dialog.no_lesson_confirm'),
       last,
       last &&
@@ -108,22 +102,24 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     rules: ({ groupId }) => ({ groupId: !groupId && 'attendance.toast.select_group_required' }),
     async save(values: Values) {
       const { groupId } = values;
+      const group = groupOf(values);
       const [known, hasLesson] = await Promise.all([
         api.attendance.listSessions({ groupId }),
         hasLessonToday(groupId),
       ]);
       const leftOpen = known.filter(({ status }) => status === 'open');
       const recent = [...leftOpen, ...known].find(isRecent);
-      const isDayOff = hasWeek(groupId) && !hasLesson;
+      // An imported group has no week until somebody has entered its days and hours.
+      const isDayOff = group && weeklyLessons(group).length > 0 && !hasLesson;
       const isMeant = recent
         ? await confirmSecond(recent)
-        : !isDayOff || (await confirmWithoutLesson(groupId, known[0]));
+        : !isDayOff || (await confirmWithoutLesson(group, known[0]));
       if (!isMeant) return false;
       // Students' phones might check in to a session that was left open.
       await Promise.all(leftOpen.map(({ id }) => closeSession(id)));
       return api.attendance.createSession({
         groupId,
-        method: methodOf(values),
+        method: methodOf(values, group),
         rotationSeconds: heldRotation(values.rotationSeconds),
         alone: true,
       });
@@ -140,8 +136,8 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
   }
   if (!open) return null;
 
-  const isOnline = meetsOnline(form.values);
-  const method = methodOf(form.values);
+  const group = groupOf(form.values);
+  const method = methodOf(form.values, group);
   return (
     <FormDialog
       form={form}
@@ -154,7 +150,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
       {groups.error && <Pending operation={groups} />}
       <Field
         label={t('attendance.create_dialog.group_label')}
-        hint={isOnline && t('attendance.create_dialog.online_group_hint')}
+        hint={meetsOnline(group) && t('attendance.create_dialog.online_group_hint')}
         required
       >
         <SearchSelect
@@ -168,7 +164,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
         <Select
           {...form.bind('method')}
           value={method}
-          disabled={isOnline}
+          disabled={meetsOnline(group)}
           options={METHODS.map(value => ({ value, label: t(`attendance.create_dialog.method_${value}`) }))}
         />
       </Field>
