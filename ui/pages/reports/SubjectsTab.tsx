@@ -1,26 +1,19 @@
 import { BookOpen, GraduationCap, Presentation, Trophy, UsersRound } from 'lucide-react';
-import { useState } from 'react';
 import { percentOf } from '../../../common/percent.ts';
 import { sumOf } from '../../../common/sum.ts';
 import type { SubjectReportRow } from '../../../host/handlers/reports.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { useList } from '../../shell/data/list.ts';
-import { CardGrid, FigureCard, FigureGrid, FillBar, IconTile } from '../../shell/kit/index.ts';
-import { EmptyCard, NoResults } from './EmptyCard.tsx';
+import { FigureCard, FigureGrid, FillBar, IconTile } from '../../shell/kit/index.ts';
+import { CountedList, useCountedList } from './CountedList.tsx';
+import { EmptyCard } from './EmptyCard.tsx';
 import { accentAt, accentIndexFor } from './looks.ts';
 import { MiniStat, MiniStats, ReportCard } from './ReportCard.tsx';
-import { ReportListControls } from './ReportListControls.tsx';
-import { COUNT_SORTS } from './sorts.ts';
 import { TopSubjectsChart } from './TopSubjectsChart.tsx';
 
 /** Expects the rows with the most students first. */
 export function SubjectsTab({ rows }: { rows: SubjectReportRow[] }) {
   const t = useVerticalT();
-  const [sort, setSort] = useState<keyof typeof COUNT_SORTS>('students_desc');
-  const { found, search } = useList<SubjectReportRow>(rows, {
-    searchIn: row => row.name,
-    sort: COUNT_SORTS[sort],
-  });
+  const list = useCountedList(rows, row => row.name);
   const [top] = rows;
   if (!top) return <EmptyCard icon={BookOpen} title={t('reports.empty_subjects')} />;
 
@@ -56,22 +49,11 @@ export function SubjectsTab({ rows }: { rows: SubjectReportRow[] }) {
         />
       </FigureGrid>
       {total > 0 && <TopSubjectsChart rows={rows} total={total} />}
-      <ReportListControls
-        search={search}
-        placeholder={t('reports.subjects_controls.search_placeholder')}
-        sort={sort}
-        onSort={setSort}
-        sorts={COUNT_SORTS}
-        labelOf={name => t(`reports.subjects_controls.sort_${name}`)}
-        shown={found.length}
-        total={rows.length}
+      <CountedList
+        kind="subjects"
+        list={list}
+        cardOf={row => <SubjectReportCard key={row.id} row={row} share={percentOf(row.students, total)} />}
       />
-      {found.length === 0 && <NoResults />}
-      <CardGrid>
-        {found.map(row => (
-          <SubjectReportCard key={row.id} row={row} share={percentOf(row.students, total)} />
-        ))}
-      </CardGrid>
     </>
   );
 }

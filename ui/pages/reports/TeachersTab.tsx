@@ -1,24 +1,17 @@
 import { BookOpen, GraduationCap, Presentation, Trophy, UsersRound } from 'lucide-react';
-import { useState } from 'react';
 import { sumOf } from '../../../common/sum.ts';
 import type { TeacherReportRow } from '../../../host/handlers/reports.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { useList } from '../../shell/data/list.ts';
-import { Avatar, CardGrid, FigureCard, FigureGrid } from '../../shell/kit/index.ts';
-import { EmptyCard, NoResults } from './EmptyCard.tsx';
+import { Avatar, FigureCard, FigureGrid } from '../../shell/kit/index.ts';
+import { CountedList, useCountedList } from './CountedList.tsx';
+import { EmptyCard } from './EmptyCard.tsx';
 import { accentAt, accentIndexFor, initialsOf } from './looks.ts';
 import { MiniStat, MiniStats, ReportCard } from './ReportCard.tsx';
-import { ReportListControls } from './ReportListControls.tsx';
-import { COUNT_SORTS } from './sorts.ts';
 
 /** Expects the rows with the most students first. */
 export function TeachersTab({ rows }: { rows: TeacherReportRow[] }) {
   const t = useVerticalT();
-  const [sort, setSort] = useState<keyof typeof COUNT_SORTS>('students_desc');
-  const { found, search } = useList<TeacherReportRow>(rows, {
-    searchIn: row => [row.name, row.specialization],
-    sort: COUNT_SORTS[sort],
-  });
+  const list = useCountedList(rows, row => [row.name, row.specialization]);
   const [top] = rows;
   if (!top) return <EmptyCard icon={Presentation} title={t('reports.empty_teachers')} />;
 
@@ -53,22 +46,7 @@ export function TeachersTab({ rows }: { rows: TeacherReportRow[] }) {
           hint={t('reports.teachers_kpi.top_teacher_hint', { count: top.students })}
         />
       </FigureGrid>
-      <ReportListControls
-        search={search}
-        placeholder={t('reports.teachers_controls.search_placeholder')}
-        sort={sort}
-        onSort={setSort}
-        sorts={COUNT_SORTS}
-        labelOf={name => t(`reports.teachers_controls.sort_${name}`)}
-        shown={found.length}
-        total={rows.length}
-      />
-      {found.length === 0 && <NoResults />}
-      <CardGrid>
-        {found.map(row => (
-          <TeacherReportCard key={row.id} row={row} />
-        ))}
-      </CardGrid>
+      <CountedList kind="teachers" list={list} cardOf={row => <TeacherReportCard key={row.id} row={row} />} />
     </>
   );
 }

@@ -2,7 +2,7 @@ import type { GroupReportRow } from '../../../host/handlers/reports.ts';
 import { orderBy } from '../../shell/data/list.ts';
 
 /** The fields that the rows of subjects and teachers have in common. */
-interface RowWithCounts {
+export interface RowWithCounts {
   name: string;
   students: number;
   groups: number;
