@@ -1,5 +1,5 @@
 import { Archive, ClipboardCheck, Play, RotateCw } from 'lucide-react';
-import { useReducer, useRef, useState } from 'react';
+import { useMemo, useReducer, useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
@@ -59,10 +59,12 @@ export default function AttendancePage() {
     { failed: 'attendance.toast.load_groups_failed', keepPrevious: true },
   );
   /** Groups of different teachers or branches can have the same name. */
-  function hintOf({ groupId }: SessionWithGroup) {
-    const { teacher, branch } = groups.data?.find(({ id }) => id === groupId) ?? {};
-    return listTraits(teacher?.name, branch?.name);
-  }
+  const hints = useMemo(
+    () =>
+      new Map(groups.data?.map(({ id, teacher, branch }) => [id, listTraits(teacher?.name, branch?.name)])),
+    [groups.data],
+  );
+  const hintOf = ({ groupId }: SessionWithGroup) => hints.get(groupId) ?? '';
   const openCount = open.data?.filter(({ status }) => status === 'open').length;
   const rollCall = useRollCall(selected);
 

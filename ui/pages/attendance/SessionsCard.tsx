@@ -53,7 +53,8 @@ export function SessionsCard({
 }: SessionsCardProps) {
   const t = useVerticalT();
   const list = useList(sessions.data, {
-    searchIn: searchedText,
+    // In one line, so that words of the group's name and of its teacher's find it together.
+    searchIn: session => [searchedText(session), [session.group?.name, hintOf(session)].join(' ')],
     filter: ({ status }) => filter === 'all' || status === filter,
     pageSize: 8,
     inPlace: `${filter} ${timesOpened}`,

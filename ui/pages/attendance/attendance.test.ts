@@ -223,6 +223,21 @@ test('a roll call that was closed too early is offered again, yesterday’s is n
   await ground.setClock(null);
 });
 
+test('among roll calls of equal name, the teacher’s is found by both names together', async () => {
+  const teachers = await Promise.all(['مستر سامي', 'مستر حاتم'].map(name => make.teacher({ name })));
+  for (const { id: teacherId } of teachers) {
+    const { groupId } = await groupOf('خميس 6', [], { teacherId });
+    await api.attendance.createSession({ groupId, method: 'manual' });
+  }
+  await open('/attendance');
+  const rolls = page.getByRole('button', { name: 'خميس 6' });
+  await expect.poll(() => rolls.count()).toBe(2);
+  for (const typed of ['حاتم', 'خميس 6 حاتم']) {
+    await page.getByPlaceholder('ابحث في الجلسات').fill(typed);
+    await expect.poll(() => rolls.allInnerTexts()).toEqual([expect.stringContaining('مستر حاتم')]);
+  }
+});
+
 test('on a day without a lesson, the last roll call is offered before a new one, unless one was moved to today or the group has no week', async () => {
   onTestFinished(() => ground.setClock(null));
   await ground.setClock('2026-03-12T10:00');
