@@ -69,6 +69,7 @@ export function TierForm({ tier, nextRank, onSaved, onClose }: TierFormProps) {
       description={t('memberships.form.description')}
       allowEscapeClose
     >
+      <p className="hint">{t('memberships.no_monthly_fees')}</p>
       <FieldRow>
         <Field label={t('memberships.form.name')} required>
           <Input {...form.bind('name')} placeholder={t('memberships.form.name_placeholder')} autoFocus />

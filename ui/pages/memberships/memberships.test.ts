@@ -85,6 +85,20 @@ test('a membership is sold at the desk, and its receipt is one page in either la
   await page.getByText('مفيش عضوية نشطة').waitFor();
 });
 
+test('a change of tier says that it ends a membership that was paid for', async () => {
+  const { id: tierId } = await api.memberships.createTier({ name: 'Month', rank: 5, entryMode: 'paid' });
+  await api.memberships.createTier({ name: 'Year', rank: 10 });
+  for (const payment of [null, { amountEgp: 300 }]) {
+    const { id: studentId } = await make.student();
+    await api.memberships.assignTier({ studentId, tierId, payment });
+    await open(`/students/${studentId}?tab=membership`);
+    await button('تغيير الشريحة').click();
+    await dialog.getByText('Year').first().waitFor();
+    const ending = dialog.getByText('العضوية الحالية مدفوعة، وهتنتهي بالتغيير ده.');
+    expect(await ending.count()).toBe(payment ? 1 : 0);
+  }
+});
+
 test("a group's active members get the best tier in one batch", async () => {
   const tier = await api.memberships.createTier({ name: 'Top', rank: 20 });
   const { groupId, studentId } = await make.enrolment();

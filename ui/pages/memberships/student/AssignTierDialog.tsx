@@ -76,6 +76,7 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
   });
   const { values } = form;
   const isHeld = heldId !== undefined && values.tierId === heldId;
+  const endsPaid = heldId !== undefined && held?.paidAmountEgp != null;
   const heldHint = tierOf(values.tierId)?.entryMode === 'paid' ? 'held_hint' : 'noop';
 
   return (
@@ -102,6 +103,7 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
         <Banner tone="info">{t(`memberships.assign.${heldHint}`)}</Banner>
       ) : (
         <>
+          {endsPaid && <Banner tone="warning">{t('memberships.assign.ends_paid')}</Banner>}
           {isForSale(values) && <PaymentFields form={form} />}
           <Field label={t('memberships.assign.expires_label')} hint={t('memberships.assign.expires_hint')}>
             <DateInput {...form.bind('expiresOn')} isToCome />
