@@ -75,6 +75,35 @@ test.for([
   },
 );
 
+test.for([
+  ['who is entered', (email: string) => api.teachers.create({ name: 'هالة', email })],
+  ['of a sheet', (email: string) => api.bulkImport.teachers({ rows: [{ name: 'هالة', email }] })],
+  [
+    'who gets it later',
+    async (email: string) =>
+      api.teachers.update((await make.teacher({ email: 'old@alpha.test' })).id, { email }),
+  ],
+] as const)('a hidden teacher loses his address, and nothing else, to one %s', async ([, give]) => {
+  const email = 'hidden@alpha.test';
+  const hidden = await make.teacher({ email, commission: '30', archivedForVerticalSwitchAt: new Date() });
+  await expect(api.teachers.create({ name: 'هالة', email, commission: 'half' })).rejects.toThrow();
+  expect(await api.teachers.get(hidden.id)).toMatchObject({ email });
+
+  await give(email);
+  expect(await api.teachers.get(hidden.id)).toEqual({ ...hidden, email: null });
+  expect(await api.teachers.list()).toMatchObject([{ email }]);
+});
+
+test('of two desks that enter a hidden teacher at once, one gets his address', async () => {
+  const email = 'hidden@alpha.test';
+  await make.teacher({ email, archivedForVerticalSwitchAt: new Date() });
+  const other = await hostOf('admin@alpha.test');
+  const enter = ({ teachers }: typeof api) => teachers.create({ name: 'هالة', email });
+  const results = await Promise.allSettled([enter(api), enter(other.api)]);
+  expect(results.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected']);
+  expect(await api.teachers.list()).toMatchObject([{ email }]);
+});
+
 test('another centre reaches no teacher, and the permission is asked before anything else', async () => {
   const { id } = await make.teacher();
   const [beta, teacher] = await Promise.all([hostOf('owner@beta.test'), hostOf('teacher@alpha.test')]);

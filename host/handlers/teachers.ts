@@ -10,6 +10,7 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, fieldsOf, inUse, inUseAsShown, ofTenant, ownedRows } from '../lib/rows.ts';
+import { freeEmails } from '../lib/teacher-emails.ts';
 
 const { groups, teachers } = schema;
 const rows = ownedRows(teachers, 'Teacher');
@@ -53,17 +54,24 @@ export const teacherOperations = {
       commission: String(commission ?? 0),
       active: active ?? true,
     };
-    const [teacher] = (await getDb().insert(teachers).values(values).returning()) as [Teacher];
+    const [teacher] = await getDb().transaction(async db => {
+      await freeEmails(db, ctx, [values.email]);
+      return (await db.insert(teachers).values(values).returning()) as [Teacher];
+    });
     return { ...teacher, dashboardAccess: await giveAccess(teacher, input.locale) };
   },
 
   async update(ctx: SessionContext, { id, patch }: { id: string; patch: TeacherPatch }) {
     await requirePermission(ctx, 'teachers.edit');
     const { commission, commissionType, ...fields } = fieldsOf(patch, FIELDS, { camelFirst: FIELDS });
-    return rows.update(getDb(), ctx, id, {
+    const changes = {
       ...fields,
       commission: typeof commission === 'number' ? String(commission) : commission,
       commissionType: commissionType === undefined ? undefined : checkedCommissionType(commissionType),
+    };
+    return getDb().transaction(async db => {
+      await freeEmails(db, ctx, [changes.email]);
+      return rows.update(db, ctx, id, changes);
     });
   },
 

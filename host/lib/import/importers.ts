@@ -16,6 +16,7 @@ import { schema } from '../../../db/client.ts';
 import type { Gender } from '../../../db/schema/academic.ts';
 import { refused } from '../reasons.ts';
 import { withNormalizedPhones } from '../students/record.ts';
+import { freeEmails } from '../teacher-emails.ts';
 import { type Importer, reject } from './batch.ts';
 import { loadNames, type Names } from './names.ts';
 
@@ -78,6 +79,8 @@ export function teacherImporter(tenantId: string): Importer<typeof teachers.$inf
       return { ...teacher, imagePath: pickBundledAvatar(teacher.gender) };
     },
     async insert(db, values) {
+      const emails = values.map(({ email }) => email);
+      await freeEmails(db, { user: { tenantId } }, emails);
       await db.insert(teachers).values(values);
     },
   };
