@@ -28,6 +28,7 @@ async function openTab() {
 }
 
 const question = page.getByRole('alertdialog');
+const lastLesson = page.getByText('احتسب تاني بعد آخر حصة');
 
 test('what comes after a payment is its rest, and a new teacher makes no debts of a month that is paid', async () => {
   const mona = await teach('منى', 30, 500, 3);
@@ -109,6 +110,7 @@ test('one question tells that a month still runs, and which of its days are paid
   await button('الشهر ده').click();
   // 600 and 2114 × 15 / 31
   await page.getByText(/Jul 01, 2026 – Jul 15, 2026.*مدفوع 290 جنيه، وغير مدفوع 1,023 جنيه/).waitFor();
+  expect(await lastLesson.count()).toBe(0); // all are paid by percentage
   await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
   await question.getByText('تحدد 600 جنيه كمدفوعين').waitFor();
   await question.getByText(/Jul 31, 2026.*منى.* 290 جنيه عن .*Jul 01, 2026.*Jul 15, 2026/).waitFor();
@@ -136,19 +138,21 @@ test('names the colleague who was already paid for the first half of the month',
   await question.getByText(/رانيا.* اتدفع له قبل كده 25 جنيه/).waitFor();
 });
 
-test('a month that was settled on its last evening says so afterwards, until it is settled again', async () => {
+test('a month that is settled on its last evening says what may be missing, until it is settled again', async () => {
   const october = { periodStart: '2026-10-01', periodEnd: '2026-10-31' };
+  await make.teacher({ commissionType: 'fixed_per_lesson', commission: '50' });
   await ground.setClock('2026-10-31T18:00Z');
   await commissions.settle(october);
   await openTab();
   await button('الشهر ده').click();
-  await card('منى').waitFor();
+  await lastLesson.waitFor();
   expect(await page.getByText('قبل ما تخلص').count()).toBe(0);
 
   await button('الشهر اللي فات').click(); // September, until the next day
   await ground.setClock('2026-11-01T10:00Z');
   const early = page.getByText(/الفترة دي اتحسبت يوم .*Oct 31, 2026.*قبل ما تخلص/);
   await early.waitFor();
+  expect(await lastLesson.count()).toBe(0);
   ground.database.pause();
   await button('الشهر ده').click();
   await early.waitFor({ state: 'detached' }); // otherwise its button would settle November
