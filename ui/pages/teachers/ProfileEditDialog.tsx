@@ -7,6 +7,7 @@ import { Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
 import { recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
+import { useArchiveQuestion } from './useArchiveQuestion.tsx';
 
 const PHOTO_TEXTS = {
   caption: 'teachers.profile.preview_caption',
@@ -26,6 +27,7 @@ const isPerLesson = ({ commissionType }: TeacherValues) => commissionType === 'f
 export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDialogProps) {
   const t = useVerticalT();
   const { seesPay } = useAuthz();
+  const confirmArchive = useArchiveQuestion();
   const form = useForm({
     initial: valuesOf(teacher),
     stored: async () => valuesOf((await api.teachers.get(teacher.id)) ?? teacher),
@@ -33,11 +35,13 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
       validateTeacherForm(isPerLesson(values) ? values : { ...values, commissionType: 'percent' }, teacher),
     record: recordOf,
     together: [['commission', 'commissionType']],
-    save: (_, changes) =>
-      api.teachers.update(teacher.id, changes).catch(error => {
+    async save(_, changes) {
+      if (changes.active === false && !(await confirmArchive(teacher))) return false;
+      return api.teachers.update(teacher.id, changes).catch(error => {
         console.error('TEACHER_EDIT_ERROR', error);
         throw error;
-      }),
+      });
+    },
     done: 'teachers.toast.updated',
     failed: 'teachers.profile.update_failed',
     close: onClose,

@@ -10,6 +10,7 @@ import { INVITATION_LOCALE, tellAccess } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
 import { recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
+import { useArchiveQuestion } from './useArchiveQuestion.tsx';
 
 interface TeacherFormDialogProps {
   teacher?: Teacher;
@@ -21,13 +22,17 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
   const t = useVerticalT();
   const { isAcademic } = useVertical();
   const { seesPay } = useAuthz();
+  const confirmArchive = useArchiveQuestion();
   const form = useForm({
     initial: valuesOf(teacher),
     stored: teacher && (async () => valuesOf((await api.teachers.get(teacher.id)) ?? teacher)),
     rules: values => validateTeacherForm(values, teacher),
     record: recordOf,
     together: [['commission', 'commissionType']],
-    save: (record, changes) => saveTeacher(teacher, record, changes),
+    async save(record, changes) {
+      if (teacher && changes.active === false && !(await confirmArchive(teacher))) return false;
+      return saveTeacher(teacher, record, changes);
+    },
     done: teacher ? 'teachers.toast.updated' : 'teachers.toast.created',
     failed: 'teachers.toast.save_failed',
     close: onClose,

@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, api, make, dialog, button, choose } = await startScreens();
+const { ground, page, open, api, make, dialog, button, choose, pick } = await startScreens();
 const told = (text: string) => page.getByText(text).first().waitFor();
 
 const card = (name: string) => page.getByRole('article').filter({ hasText: name });
+const question = page.getByRole('alertdialog');
+const ofAccount = question.getByText(/حساب .* هيفضل شغال/);
+const ofGroups = question.getByText(/مجموعات .* هيفضل الحجز فيها شغال/);
 
 test('a teacher is added with photo and commission, invited, corrected, archived and restored', async () => {
   await open('/teachers');
@@ -43,6 +46,9 @@ test('a teacher is added with photo and commission, invited, corrected, archived
   ]);
 
   await button('أرشفة').click();
+  await ofAccount.waitFor();
+  expect(await ofGroups.count()).toBe(0);
+  await question.getByRole('button', { name: 'أرشفة' }).click();
   await button('الأرشيف').click();
   await page.getByRole('heading', { name: 'أرشيف المدرسين' }).waitFor();
   await choose(card('هالة سمير'), 'استعادة');
@@ -62,7 +68,7 @@ test('a teacher with groups is not deleted; those without an account are invited
 
   await open(`/teachers/${id}`);
   await button('إعادة إرسال دعوة اللوحة').click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'إرسال' }).click();
+  await question.getByRole('button', { name: 'إرسال' }).click();
   await told('تم إرسال الإيميل إلى sami@alpha.test');
 
   const { name } = await make.teacher({ email: 'owner@beta.test' });
@@ -93,12 +99,36 @@ test("the profile's form takes a per-lesson amount above 100, and a photo that f
   await told('300 EGP / lesson');
 });
 
-test('before a teacher who was paid is deleted, the lost payments are named, and archiving is offered', async () => {
+test('archiving, by the menu or a form, asks first while groups run, and not once they are archived', async () => {
+  const { id } = await make.teacher({ name: 'نهى' });
+  const group = await make.group({ teacherId: id });
+  await open('/teachers');
+  await choose(card('نهى'), 'أرشفة');
+  await ofGroups.waitFor();
+  expect(await ofAccount.count()).toBe(0);
+  await page.keyboard.press('Enter'); // cancels
+
+  await choose(card('نهى'), 'تعديل');
+  await pick('الحالة', 'غير نشط');
+  await button('تحديث').click();
+  await ofGroups.waitFor();
+  await question.getByRole('button', { name: 'إلغاء' }).click();
+  await question.waitFor({ state: 'detached' });
+  expect(await api.teachers.get(id)).toMatchObject({ active: true });
+
+  await api.groups.archive(group.id);
+  await button('تحديث').click();
+  await card('نهى').getByText('غير نشط').waitFor();
+});
+
+test('before a teacher who was paid is deleted, the lost payments and the open account are named, and archiving is offered', async () => {
   const { id } = await make.teacher({
     name: 'رامي فتحي',
+    email: 'ramy@alpha.test',
     commissionType: 'fixed_per_lesson',
     commission: '9',
   });
+  await api.teachers.sendDashboardInvite(id);
   for (const periodEnd of ['2026-01-31', '2026-02-28']) {
     const { results } = await api.commissions.settle({
       periodStart: `${periodEnd.slice(0, 7)}-01`,
@@ -109,7 +139,7 @@ test('before a teacher who was paid is deleted, the lost payments are named, and
   }
   await open('/teachers');
   await choose(card('رامي فتحي'), 'حذف');
-  const question = page.getByRole('alertdialog');
+  await ofAccount.waitFor();
   await question.getByText(/رامي فتحي.*\(2\).*2026-\u206001.*2026-\u206002.*2,500 جنيه/).waitFor();
   await question.getByRole('button', { name: 'أرشفة بدل الحذف' }).click();
   await told('اتنقل للأرشيف');

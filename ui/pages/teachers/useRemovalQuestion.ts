@@ -4,20 +4,25 @@ import { type TextKey, useLanguage, useVerticalT } from '../../shell/contexts/la
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { formatMoney, isolated } from '../../shell/display/format.ts';
+import { hasOpenAccount } from './useArchiveQuestion.tsx';
 
 /**
  * The question before a teacher is deleted. That removes the teacher's payments from past totals too, so it names their
- * sum to everyone who may see pay, and offers to archive instead.
+ * sum to everyone who may see pay, and offers to archive instead. It also says whether the account stays open.
  */
 export function useRemovalQuestion(title: TextKey, archive?: (teacher: Teacher) => unknown) {
   const t = useVerticalT();
   const { language } = useLanguage();
   const { seesPay } = useAuthz();
   return async (teacher: Teacher) => {
-    const settled = seesPay ? await api.commissions.listEntries({ teacherId: teacher.id }) : [];
+    const [settled, hasAccount] = await Promise.all([
+      seesPay ? api.commissions.listEntries({ teacherId: teacher.id }) : [],
+      hasOpenAccount(teacher),
+    ]);
     const days = settled.flatMap(entry => [entry.periodStart, entry.periodEnd]).sort();
+    const name = isolated(teacher.name);
     const loss = t('teachers.delete_loses', {
-      name: isolated(teacher.name),
+      name,
       n: settled.length,
       from: monthOf(days[0]),
       to: monthOf(days.at(-1)),
@@ -25,7 +30,10 @@ export function useRemovalQuestion(title: TextKey, archive?: (teacher: Teacher) 
     });
     return {
       title: t(title),
-      body: settled.length > 0 ? loss : teacher.name,
+      body:
+        [settled.length > 0 && loss, hasAccount && t('teachers.account_stays_open', { name })]
+          .filter(Boolean)
+          .join(' ') || teacher.name,
       instead:
         archive && teacher.active
           ? { text: t('teachers.archive_instead'), action: () => archive(teacher) }

@@ -1,0 +1,40 @@
+import { normalizeEmail } from '../../../common/email.ts';
+import type { Teacher } from '../../../db/schema/index.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { useConfirm } from '../../shell/kit/index.ts';
+
+/** Whatever his role is now. The owner's account doesn't count, since it can't be disabled. */
+export async function hasOpenAccount({ email }: Teacher) {
+  const users = await api.users.list();
+  return users.some(
+    user => user.email === normalizeEmail(email) && user.isActive && user.role !== 'super_admin',
+  );
+}
+
+/** Asks if archiving leaves the teacher's groups or account open. Returns whether he is to be archived. */
+export function useArchiveQuestion() {
+  const t = useVerticalT();
+  const confirm = useConfirm();
+  return async (teacher: Teacher) => {
+    const [groups, hasAccount] = await Promise.all([
+      api.groups.list({ asShown: true }),
+      hasOpenAccount(teacher),
+    ]);
+    const name = isolated(teacher.name);
+    const hasGroups = groups.some(({ teacherId }) => teacherId === teacher.id);
+    if (!hasGroups && !hasAccount) return true;
+    return confirm({
+      title: t('teachers.archive_confirm', { name }),
+      body: (
+        <>
+          {hasGroups && <p>{t('teachers.groups_stay_open', { name })}</p>}
+          {hasAccount && <p>{t('teachers.account_stays_open', { name })}</p>}
+        </>
+      ),
+      confirmText: t('common.archive'),
+      careful: true, // the dialog opens late, so a second Enter for the button may reach it
+    });
+  };
+}
