@@ -220,6 +220,19 @@ test('a refused transfer leaves the enrolment as it was', async () => {
   expect(await api.subscriptions.listByGroup(source.groupId)).toMatchObject([source]);
 });
 
+test('a group that bookings have filled is refused as full', async () => {
+  const { id: groupId } = await make.group({ capacity: 1, status: 'inactive' });
+  await make.enrolment({ groupId });
+  const { id: subscriptionId, studentId } = await make.enrolment();
+  const { create, transfer } = api.subscriptions;
+  expect(
+    await refusals([create({ studentId, groupId }), transfer({ subscriptionId, targetGroupId: groupId })]),
+  ).toMatchObject([
+    { message: 'Group is not active', reason: 'group_full' },
+    { message: 'Target group is not active', reason: 'group_full' },
+  ]);
+});
+
 test('only its own centre sees, changes and deletes an enrolment', async () => {
   const { id, groupId } = await make.enrolment();
   const beta = (await hostOf('owner@beta.test')).api.subscriptions;

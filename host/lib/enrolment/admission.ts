@@ -1,4 +1,4 @@
-import { hasSeat } from '../../../common/group-state.ts';
+import { groupState, hasSeat } from '../../../common/group-state.ts';
 import type { Group, Student } from '../../../db/schema/index.ts';
 import { codedError, refused } from '../reasons.ts';
 import type { Seating } from './seats.ts';
@@ -8,11 +8,15 @@ import type { Seating } from './seats.ts';
 const singleGender = (group?: Pick<Group, 'gender'> | null) =>
   group?.gender && group.gender !== 'mixed' ? group.gender : null;
 
+/** A booking of the last seat makes a group inactive too. */
+const whyInactive = (group: Group, occupancyCount: number) =>
+  groupState({ ...group, occupancyCount }) === 'full' ? 'group_full' : 'group_takes_nobody';
+
 export function admitStudent(student: Student | undefined, { group, taken, isSeated }: Seating) {
   if (!group) throw refused('group_not_found', 'Group not found');
   if (!student) throw refused('student_not_found', 'Student not found');
   if (isSeated) throw refused('student_already_enrolled', 'Student is already active in this group');
-  if (group.status !== 'active') throw refused('group_takes_nobody', 'Group is not active');
+  if (group.status !== 'active') throw refused(whyInactive(group, taken), 'Group is not active');
   const only = singleGender(group);
   if (only && student.gender && student.gender !== only) {
     const message = `Cannot enrol: this group is ${only}-only and the student is ${student.gender}.`;
@@ -25,7 +29,7 @@ export function admitStudent(student: Student | undefined, { group, taken, isSea
 /** Unlike `admitStudent`, this compares the genders of the two groups, and takes a capacity of 0 as full. */
 export function admitTransfer(source: Pick<Group, 'gender'> | null, { group, taken, isSeated }: Seating) {
   if (!group) throw refused('group_not_found', 'Target group not found');
-  if (group.status !== 'active') throw refused('group_takes_nobody', 'Target group is not active');
+  if (group.status !== 'active') throw refused(whyInactive(group, taken), 'Target group is not active');
   const [from, to] = [singleGender(source), singleGender(group)];
   if (from && to && from !== to) {
     throw refused(

@@ -1,10 +1,9 @@
 import { useMemo } from 'react';
 import { groupState } from '../../../common/group-state.ts';
-import type { CallFailure } from '../../../host/bridge.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { refuse, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { Field, FieldRow, FormDialog, SearchSelect, Select } from '../../shell/kit/index.ts';
 import { otherSeats } from '../groups/index.ts';
@@ -51,17 +50,8 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
         groupId: chosen(values.groupId),
       };
     },
-    async save({ studentId, groupId, status }) {
-      try {
-        return await api.subscriptions.create({ studentId, groupId, status: toStoredStatus(status) });
-      } catch (failure) {
-        // A booking of the last seat also makes a group inactive, which is then the host's reason.
-        const isInactive = (failure as CallFailure).reason === 'group_takes_nobody';
-        const isFull = groups.some(group => group.id === groupId && groupState(group) === 'full');
-        if (isInactive && isFull) refuse('errors.group_full');
-        throw failure;
-      }
-    },
+    save: ({ studentId, groupId, status }) =>
+      api.subscriptions.create({ studentId, groupId, status: toStoredStatus(status) }),
     done: 'bookings.toast.created',
     failed: 'bookings.toast.create_failed',
     close: onClose,
