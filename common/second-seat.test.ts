@@ -11,6 +11,7 @@ const group = (id: string, term?: [first: number, last: number]) => ({
 
 test.each([
   ['the same term', [-30, 60], [-30, 60], true],
+  ['the same term, which is long over', [-90, -30], [-90, -30], true],
   ['a term that ends tomorrow', [-30, 60], [-90, 1], true],
   ['a term that ends today', [-30, 60], [-90, 0], false],
   ['the running term, before the next', [1, 90], [-90, 0], false],

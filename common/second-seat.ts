@@ -15,7 +15,7 @@ export const isSecondSeat = (group: Place, other: Place) =>
 
 /** Before each term, students are booked for it while they still sit in the last one's groups. */
 function runsBeside({ semester: term }: Term, { semester: other }: Term) {
-  if (!other) return true;
+  if (!other || other.endDate === term?.endDate) return true; // lessons often go on after a term's last day
   const lastsBeyond = (day: string) => other.endDate > day;
   return lastsBeyond(today()) && (!term || (lastsBeyond(term.startDate) && other.startDate < term.endDate));
 }
