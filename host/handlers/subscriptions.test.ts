@@ -233,6 +233,30 @@ test('a group that bookings have filled is refused as full', async () => {
   ]);
 });
 
+test('a transfer from last term’s group is refused until staff know of this term’s, and one from this term’s is not', async () => {
+  const over = await make.semester({ startDate: '2025-09-20', endDate: '2026-01-31' });
+  const running = await make.semester({ startDate: '2026-02-07', endDate: '2026-06-15' });
+  const last = await make.group({ semesterId: over.id });
+  const groupOf = (semesterId: string | null) => make.group({ subjectId: last.subjectId, semesterId });
+  const [now, next, another] = [
+    await groupOf(running.id),
+    await groupOf(running.id),
+    await groupOf(running.id),
+  ];
+  const { id, studentId } = await make.enrolment({ groupId: last.id });
+  const inNow = await make.enrolment({ studentId, groupId: now.id });
+  await make.enrolment({ studentId, groupId: (await groupOf(null)).id }); // for revision, in any term
+  const { transfer } = api.subscriptions;
+  const wrong = { subscriptionId: id, targetGroupId: next.id };
+  await expect(transfer({ ...wrong, alsoIn: [] })).rejects.toMatchObject({
+    code: 'SECOND_SEAT_UNCONFIRMED',
+    details: [{ id: now.id }],
+  });
+  expect(await query('select status from subscriptions where id = $1', [id])).toEqual([{ status: 'active' }]);
+  await transfer({ subscriptionId: inNow.id, targetGroupId: another.id, alsoIn: [] });
+  await transfer({ ...wrong, alsoIn: [another.id] });
+});
+
 test('only its own centre sees, changes and deletes an enrolment', async () => {
   const { id, groupId } = await make.enrolment();
   const beta = (await hostOf('owner@beta.test')).api.subscriptions;

@@ -46,6 +46,8 @@ interface Transfer {
   subscriptionId: string;
   targetGroupId: string;
   reason?: string | null;
+  /** As in `StatusChange`. */
+  alsoIn?: string[];
 }
 
 export const subscriptionOperations = {
@@ -117,12 +119,12 @@ export const subscriptionOperations = {
   async transfer(ctx: SessionContext, input: Transfer) {
     await requirePermission(ctx, 'bookings.edit');
     requireTenant(ctx);
-    const { subscriptionId, targetGroupId } = input;
+    const { subscriptionId, targetGroupId, alsoIn } = input;
     if (!subscriptionId) throw refused('invalid_value', 'subscriptionId is required');
     if (!targetGroupId) throw refused('invalid_value', 'targetGroupId is required');
     const reason = (typeof input.reason === 'string' && input.reason.trim().slice(0, REASON_LENGTH)) || null;
     const { source, enrolment, group } = await getDb().transaction(db =>
-      move(db, ctx, { subscriptionId, targetGroupId, reason }),
+      move(db, ctx, { subscriptionId, targetGroupId, reason, alsoIn }),
     );
 
     const fromGroupName = source.group?.name ?? null;
@@ -185,7 +187,8 @@ function announceEnrolment(tenantId: string, studentName: string, groupName: str
   });
 }
 
-async function move(db: Database, ctx: SessionContext, { subscriptionId, targetGroupId, reason }: Transfer) {
+async function move(db: Database, ctx: SessionContext, transfer: Transfer) {
+  const { subscriptionId, targetGroupId, reason, alsoIn } = transfer;
   // Locked, so that the second of two transfers at once finds the enrolment cancelled.
   const [source] = await db
     .select({
@@ -211,8 +214,10 @@ async function move(db: Database, ctx: SessionContext, { subscriptionId, targetG
     transferredFromSubscriptionId: source.id,
   };
   return freeingSeats(db, ctx, [source.groupId], async () => {
-    const { enrolment, group } = await takeSeat(db, ctx, wanted, seating =>
-      admitTransfer(source.group, seating),
+    // The seat first: whoever gets none in a full group isn't asked.
+    const [{ enrolment, group }] = await together(
+      () => takeSeat(db, ctx, wanted, seating => admitTransfer(source.group, seating)),
+      () => refuseSecondSeat(db, ctx, wanted, alsoIn, source.groupId),
     );
     await rows.update(db, ctx, source.id, {
       status: 'cancelled',

@@ -14,16 +14,18 @@ export type OtherGroup = Awaited<ReturnType<typeof findOtherGroups>>[number];
 
 /**
  * Mostly, a second seat in a subject is a mistake: the student has moved, or was booked twice. So staff are asked, unless
- * he sits only in groups that they know of (`alsoIn`). Other callers leave `alsoIn` out, and are never refused.
+ * he sits only in groups that they know of (`alsoIn`). Other callers leave `alsoIn` out, and are never refused. Whoever
+ * is transferred from `oldGroupId` goes on beside the groups that he sat beside there, such as a revision group.
  */
 export async function refuseSecondSeat(
   db: Database,
   ctx: Caller,
   seat: Pick<Subscription, 'studentId' | 'groupId'>,
   alsoIn?: string[],
+  oldGroupId?: string,
 ) {
   if (!alsoIn) return;
-  const others = await findOtherGroups(db, ctx, seat);
+  const others = await findOtherGroups(db, ctx, seat, oldGroupId);
   if (others.some(({ id }) => !alsoIn.includes(id)))
     throw codedError('SECOND_SEAT_UNCONFIRMED', 'The student sits in another group of the subject', others);
 }
@@ -32,6 +34,7 @@ async function findOtherGroups(
   db: Database,
   ctx: Caller,
   { studentId, groupId }: Pick<Subscription, 'studentId' | 'groupId'>,
+  oldGroupId?: string,
 ) {
   const { id, name, subjectId } = groups;
   const { startDate, endDate } = semesters;
@@ -43,10 +46,15 @@ async function findOtherGroups(
     .where(
       and(
         ofTenant(ctx, groups),
-        or(eq(id, groupId), and(inArray(id, groupsOf(db, ctx, studentId)), runningGroups(db, ctx))),
+        or(
+          eq(id, groupId),
+          oldGroupId ? eq(id, oldGroupId) : undefined,
+          and(inArray(id, groupsOf(db, ctx, studentId)), runningGroups(db, ctx)),
+        ),
       ),
     )
     .orderBy(groups.createdAt);
-  const group = found.find(({ id }) => id === groupId);
-  return found.filter(other => group && isSecondSeat(group, other));
+  const [group, old] = [groupId, oldGroupId].map(wanted => found.find(({ id }) => id === wanted));
+  const wasBeside = (other: (typeof found)[number]) => old && (other === old || isSecondSeat(old, other));
+  return found.filter(other => group && isSecondSeat(group, other) && !wasBeside(other));
 }

@@ -8,7 +8,7 @@ import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions } = schema;
-const { branches, groups, subjects, subscriptions, teachers } = schema;
+const { branches, groups, semesters, subjects, subscriptions, teachers } = schema;
 
 export type StudentProfile = Awaited<ReturnType<typeof readProfile>>;
 export type ActiveEnrolment = {
@@ -82,12 +82,14 @@ function readEnrolments(db: Database, ctx: Caller, studentId: string) {
         archivedForVerticalSwitchAt: groups.archivedForVerticalSwitchAt,
         occupancyCount: countSeated(db, ctx, groups.id),
       },
+      semester: { startDate: semesters.startDate, endDate: semesters.endDate },
       teacher: { id: teachers.id, name: teachers.name },
       subject: { id: subjects.id, name: subjects.name },
     })
     .from(subscriptions)
     .innerJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
     .leftJoin(branches, branchOfGroup(db, ctx))
     .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.studentId, studentId)))

@@ -1,13 +1,11 @@
 import { Check, Copy, Trash2, X } from 'lucide-react';
-import type { Subscription } from '../../../db/schema/index.ts';
-import type { CallFailure } from '../../../host/bridge.ts';
 import type { EnrolmentWithRelations } from '../../../host/handlers/subscriptions.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Menu, MenuItem, MenuLine, useCopy } from '../../shell/kit/index.ts';
-import { useSecondSeat } from '../groups/index.ts';
+import { useSeating } from '../groups/index.ts';
 import { toStoredStatus, toUiStatus, type UiStatus } from './status.ts';
 
 export function BookingMenu({
@@ -21,19 +19,15 @@ export function BookingMenu({
   const { id, attendanceCode, student, group } = enrolment;
   const { copy } = useCopy({ copiedToast: t('student_profile.code_copied') });
   const status = toUiStatus(enrolment.status);
-  const askAboutSeat = useSecondSeat('confirm');
+  const seat = useSeating('confirm');
 
-  async function changeTo(to: UiStatus, alsoIn: string[] = []): Promise<Subscription | false> {
-    try {
+  const changeTo = (to: UiStatus) =>
+    seat(
       // A colleague may have moved the student: what was cancelled here would leave him in his new group.
-      return await api.subscriptions.updateStatus(id, toStoredStatus(to), enrolment.status, alsoIn);
-    } catch (error) {
-      const failure = error as CallFailure;
-      if (failure.code !== 'SECOND_SEAT_UNCONFIRMED') throw failure;
-      const answer = await askAboutSeat(failure, student?.fullName, group);
-      return answer ? changeTo(to, answer.alsoIn) : false;
-    }
-  }
+      alsoIn => api.subscriptions.updateStatus(id, toStoredStatus(to), enrolment.status, alsoIn),
+      student?.fullName,
+      group,
+    );
   const change = useAction(changeTo, {
     done: 'bookings.toast.status_updated',
     failed: 'bookings.toast.status_failed',

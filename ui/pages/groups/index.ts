@@ -3,4 +3,4 @@ export { otherSeats } from './other-seats.ts';
 export { useRestoreGroup } from './restore.tsx';
 export { Seats, SeatsBar } from './Seats.tsx';
 export { useGroupHead } from './useGroupHead.ts';
-export { useSecondSeat } from './useSecondSeat.ts';
+export { useSeating, useSecondSeat } from './useSecondSeat.ts';

@@ -9,7 +9,7 @@ import { listGroups, type NamedGroup } from './other-seats.ts';
  * Asks whether a student is to have a second seat in a subject, once the host has refused it with
  * `SECOND_SEAT_UNCONFIRMED`. Returns what allows it, or undefined if the user cancels.
  */
-export function useSecondSeat(action: 'approve' | 'confirm') {
+export function useSecondSeat(action: 'approve' | 'confirm' | 'transfer') {
   const t = useVerticalT();
   const confirm = useConfirm();
   return async (failure: CallFailure, student = '—', group?: NamedGroup | null) => {
@@ -25,5 +25,28 @@ export function useSecondSeat(action: 'approve' | 'confirm') {
       staysOpen: true,
     });
     return isMeant ? { alsoIn: others.map(({ id }) => id) } : undefined;
+  };
+}
+
+/**
+ * Makes a call that gives a student a seat, and repeats it with `alsoIn` if it is refused and the user wants it
+ * nevertheless. Returns false if he cancels.
+ */
+export function useSeating(action: 'confirm' | 'transfer') {
+  const ask = useSecondSeat(action);
+  return async function seat<T>(
+    call: (alsoIn: string[]) => Promise<T>,
+    student?: string,
+    group?: NamedGroup | null,
+    alsoIn: string[] = [],
+  ): Promise<T | false> {
+    try {
+      return await call(alsoIn);
+    } catch (error) {
+      const failure = error as CallFailure;
+      if (failure.code !== 'SECOND_SEAT_UNCONFIRMED') throw failure;
+      const answer = await ask(failure, student, group);
+      return answer ? seat(call, student, group, answer.alsoIn) : false;
+    }
   };
 }

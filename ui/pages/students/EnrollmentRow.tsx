@@ -3,6 +3,7 @@ import { groupState } from '../../../common/group-state.ts';
 import { isTextKey } from '../../../common/texts.ts';
 import type { StudentProfile } from '../../../host/lib/students/profile.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { joinedName } from '../../shell/data/options.ts';
 import { formatDay } from '../../shell/display/instants.ts';
 import { withBranch } from '../../shell/display/tell-apart.ts';
 import { Button, CopyButton, Ltr, StatusBadge } from '../../shell/kit/index.ts';
@@ -24,7 +25,8 @@ export function EnrollmentRow({
   onTransfer: () => void;
 }) {
   const t = useVerticalT();
-  const { group, teacher, status, startDate, attendanceCode } = enrollment;
+  const { group, semester, teacher, status, startDate, attendanceCode } = enrollment;
+  const { name } = withBranch(group);
   const isActive = status === 'active';
   const statusKey = `student_profile.status.${status}`;
   return (
@@ -32,7 +34,7 @@ export function EnrollmentRow({
       <div className="grid min-w-0 flex-1 gap-1">
         <p className="flex min-w-0 items-center gap-2 font-medium">
           <PAGES.groups.icon className="faint" />
-          <bdi className="lines">{withBranch(group).name}</bdi>
+          <bdi className="lines">{isActive ? joinedName({ name, semester }, t) : name}</bdi>
           {group.status === 'inactive' && (
             <StatusBadge>
               {t(groupState(group) === 'full' ? 'student_profile.group_full' : 'bookings.archived_label')}

@@ -6,11 +6,12 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { endedLast, leavesBefore, optionOf } from '../../shell/data/options.ts';
+import { endedLast, joinedName, leavesBefore, optionOf } from '../../shell/data/options.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { formatDay } from '../../shell/display/instants.ts';
 import { withBranch } from '../../shell/display/tell-apart.ts';
 import { Field, FormDialog, type SearchOption, SearchSelect, Textarea } from '../../shell/kit/index.ts';
+import { useSeating } from '../groups/index.ts';
 import type { ProfileEnrolment } from './EnrollmentRow.tsx';
 
 interface TransferEnrollmentDialogProps {
@@ -25,7 +26,7 @@ interface TransferEnrollmentDialogProps {
 const REASON_LENGTH = 500;
 
 export function TransferEnrollmentDialog({
-  enrollment: { subscriptionId, group: from },
+  enrollment: { subscriptionId, group: from, semester },
   subjectId,
   studentName: student,
   onTransferred,
@@ -42,11 +43,16 @@ export function TransferEnrollmentDialog({
       .sort(orderBy(({ group }) => group));
   }, [groups.data, from.id, subjectId, t]);
 
+  const seat = useSeating('transfer');
   const form = useForm({
     initial: { targetGroupId: '', reason: '' },
     rules: ({ targetGroupId }) => ({ targetGroupId: !targetGroupId && 'transfer.err_target_required' }),
     save: ({ targetGroupId, reason }) =>
-      api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: textOrNull(reason) }),
+      seat(
+        alsoIn =>
+          api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: textOrNull(reason), alsoIn }),
+        student,
+      ),
     inline: true,
     done: ({ groupId }) => ({
       key: 'transfer.toast_success',
@@ -64,7 +70,10 @@ export function TransferEnrollmentDialog({
     <FormDialog
       form={{ ...form, error: form.error ?? groups.error, close: form.busy ? undefined : onClose }}
       title={t('transfer.title')}
-      description={t('transfer.subtitle', { student, fromGroup: withBranch(from).name })}
+      description={t('transfer.subtitle', {
+        student,
+        fromGroup: joinedName({ ...withBranch(from), semester }, t),
+      })}
       submitLabel={t('transfer.submit_btn')}
       busyLabel={t('transfer.submitting')}
       submitDisabled={!form.values.targetGroupId}

@@ -1,11 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { addDays, today } from '../../../common/day.ts';
 import { schema } from '../../../db/client.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
 import { holdCalls, pressAny } from '../../../tests/support/held-calls.ts';
 import { PATIENCE_MS } from '../../../tests/support/patience.ts';
 
-const { ground, host, page, open, make, query, dialog, button, row, choose } = await startScreens();
+const { ground, host, page, open, make, query, dialog, button, row, choose, pick } = await startScreens();
 
 beforeEach(async () => {
   await query('delete from attendance_checkins');
@@ -204,6 +205,30 @@ test('a transfer offers the other groups of the subject that have a seat, and gi
   expect(await enrolment('السبت').getByRole('button').count()).toBe(0);
   const [{ code }] = await query(`select attendance_code as code from subscriptions where status = 'active'`);
   await enrolment('الأحد').getByRole('button', { name: code }).waitFor();
+});
+
+test('at the change of term, the old group’s row says that its term is over, and asks before a transfer', async () => {
+  const over = await make.semester({ startDate: addDays(today(), -90), endDate: addDays(today(), -1) });
+  const old = await make.group({ name: 'سبت 4', semesterId: over.id });
+  const { subjectId, teacherId } = old;
+  const { id: semesterId } = await make.semester({ startDate: today() });
+  const now = await make.group({ name: 'سبت 5', subjectId, teacherId, semesterId });
+  await make.group({ name: 'تلات 6', subjectId, teacherId, semesterId });
+  const { studentId } = await make.enrolment({ groupId: old.id });
+  await make.enrolment({ groupId: now.id, studentId });
+  await open(`/students/${studentId}?tab=subjects`);
+  const entry = page.getByRole('tabpanel').getByRole('listitem');
+  await entry.filter({ hasText: 'الترم خلص' }).getByRole('button', { name: 'نقل' }).click();
+  await dialog.getByText(/من سبت 4 .*الترم خلص/).waitFor();
+  await pick('المجموعة الجديدة', 'تلات 6');
+  await button('نقل الطالب').click();
+  const question = page.getByRole('alertdialog');
+  await question.getByRole('heading', { name: 'سبت 5' }).waitFor();
+  await page.keyboard.press('Enter'); // pressed twice, say
+  await question.waitFor({ state: 'detached' });
+  await button('نقل الطالب').click();
+  await question.getByRole('button', { name: 'انقل برضه' }).click();
+  await entry.filter({ hasText: 'سبت 4' }).getByText('ملغي').waitFor();
 });
 
 test('somebody who may not add students is told so in Arabic', async () => {
