@@ -115,6 +115,22 @@ test('families hear of a switch to online teaching; a changed link only leaves i
   });
 });
 
+test('a university student without an address is named after the switch, since the link comes by e-mail', async ({
+  onTestFinished,
+}) => {
+  const become = (vertical: string) => query('update tenants set vertical = $1', [vertical]);
+  onTestFinished(async () => void (await become('school')));
+  await become('academic');
+  const { id } = await make.group();
+  const phone = '01001230001';
+  await enrol(id, { fullName: 'with address', parentPhone: null });
+  await enrol(id, { fullName: 'without', email: null, parentPhone: null, phone });
+  expect(await api.groups.update(id, { deliveryMode: 'online', meetingUrl: LINK })).toMatchObject({
+    untold: [{ name: 'without', phone }],
+  });
+  expect(await api.groups.sendMeetingLinkNow(id)).toMatchObject({ recipients: 2, reached: 2 });
+});
+
 test('the link is not sent for a group that meets in person, or has no link or no schedule', async () => {
   const cases = [
     [{ deliveryMode: 'offline' }, 'NOT_ONLINE_GROUP'],

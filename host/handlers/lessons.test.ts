@@ -97,6 +97,42 @@ test('a landline, and what was typed to fill the field, count as no address, and
   ]);
 });
 
+test("in a university, a message goes to the student's own phone if the parents' takes none", async ({
+  onTestFinished,
+}) => {
+  const become = (vertical: string) => query('update tenants set vertical = $1', [vertical]);
+  onTestFinished(async () => void (await become('school')));
+  await become('academic');
+  const lesson = await aComingLesson();
+  const centres = '01001230000';
+  await Promise.all(Array.from({ length: 20 }, () => make.student({ phone: centres })));
+  for (const [parentPhone, phone] of [
+    ['01221230001', '01001230001'],
+    [null, '01001230002'],
+    ['02 27921234', '01001230003'],
+    ['0122', '01001230004'],
+    ['01000000000', '01001230005'],
+    [null, centres],
+    ['02 27921235', '02 27921236'],
+  ]) {
+    const { id: studentId } = await make.student({ fullName: `${phone}`, email: null, parentPhone, phone });
+    await make.enrolment({ groupId: lesson.groupId, studentId });
+  }
+
+  expect(await lessons.findReach({ ...lesson, event: 'lesson_cancelled' })).toMatchObject({ reached: 5 });
+  const before = ground.whatsApp.messages.length;
+  await lessons.cancel(lesson);
+  const told = ground.whatsApp.messages.slice(before).map(({ to }) => to);
+  expect(told.sort()).toEqual([
+    '201001230002',
+    '201001230003',
+    '201001230004',
+    '201001230005',
+    '201221230001',
+  ]);
+  expect((await lessons.listMisled(lesson)).misled.map(({ phone }) => phone)).toEqual([null, '02 27921235']);
+});
+
 test('a host that is ended in the middle of a round tells all families first', async () => {
   const lesson = await aLesson();
   for (let families = 0; families < 8; families++) await make.enrolment({ groupId: lesson.groupId });

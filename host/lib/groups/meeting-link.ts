@@ -46,7 +46,8 @@ export async function announceSwitch(
   const deliveryMode = group.deliveryMode as 'online' | 'hybrid';
   const { results } = await sendNotification({
     tenantId,
-    recipients,
+    // The message says that the link comes by e-mail, so a student without an address is called instead.
+    recipients: recipients.filter(({ email, isOwnPhone }) => email || !isOwnPhone),
     payload: { event: 'group_switched_online', groupName, centerName, deliveryMode, meetingProvider },
     reference: { type: 'group', id },
     findCause: async () =>

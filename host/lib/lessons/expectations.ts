@@ -32,7 +32,7 @@ interface Slot {
 export interface Misled {
   studentId: string;
   name: string;
-  /** The parents', or else the student's own. As it was typed. */
+  /** The one that gets messages, or else another of the family's. As it was typed. */
   phone: string | null;
   /** `perhaps`: no message reached it, but somebody may have called about a change that was undone. */
   told: Slot | 'cancelled' | 'nothing' | 'perhaps';
