@@ -11,6 +11,7 @@ const { lessons } = api;
 await ground.pointAtStandIns();
 
 const LINK = 'https://meet.example/revision';
+const ONLINE = { mode: 'online', meeting_url: null, location: null } as const;
 const MOVE = { newDate: '2026-03-20', newStartTime: '19:00' };
 
 /** A lesson next week, of a group that meets every day. */
@@ -272,6 +273,25 @@ test('a family that expects the lesson where it had been moved to hears that thi
     [false, true],
   ]);
 });
+
+test.each([
+  [{ deliveryMode: 'online' }, true],
+  [{ deliveryMode: 'offline' }, false],
+  [{ deliveryMode: 'hybrid', hybridDaySettings: { tuesday: ONLINE } }, true],
+  [{ deliveryMode: 'hybrid', hybridDaySettings: { friday: ONLINE } }, false],
+  [{ deliveryMode: 'hybrid' }, false],
+] as const)(
+  'a lesson of %j that moves from Tuesday to Friday has hours in Cairo time: %j',
+  async (group, isOnline) => {
+    const lesson = await aLesson(group);
+    await make.enrolment({ groupId: lesson.groupId });
+    await lessons.reschedule({ ...lesson, ...MOVE });
+    const hours = isOnline ? ['16:00 بتوقيت القاهرة', '19:00 بتوقيت القاهرة'] : ['16:00', '19:00'];
+    for (const text of [ground.mail.messages.at(-1)?.text, ground.whatsApp.messages.at(-1)?.body]) {
+      expect(text?.match(/\d\d:\d\d( بتوقيت القاهرة)?/g)).toEqual(hours);
+    }
+  },
+);
 
 test('of two desks only one changes a lesson, and only one undoes that', async () => {
   const lesson = await aLesson();

@@ -8,7 +8,14 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { findMisled } from '../lib/lessons/expectations.ts';
 import { type MeetingFields, setMeetingFields } from '../lib/lessons/meeting.ts';
-import { findReach, type LessonEvent, loadAudience, stampTold, tellFamilies } from '../lib/lessons/notice.ts';
+import {
+  findReach,
+  isHeldOnline,
+  type LessonEvent,
+  loadAudience,
+  stampTold,
+  tellFamilies,
+} from '../lib/lessons/notice.ts';
 import {
   assertHHmm,
   assertIsoDate,
@@ -79,10 +86,10 @@ export const lessonOperations = {
       reason: input.reason ?? null,
       refundable: Boolean(input.refundable),
     }));
-    const { override, names } = change;
+    const { override, names, isOnline } = change;
     const { originalDate: lessonDate, originalStartTime: lessonTime, reason } = override;
     const description = `Cancelled ${names.groupName} on ${lessonDate} ${lessonTime}`;
-    const notice = { event: 'lesson_cancelled', ...names, lessonDate, lessonTime, reason } as const;
+    const notice = { event: 'lesson_cancelled', ...names, isOnline, lessonDate, lessonTime, reason } as const;
     return announce(ctx, input, change, notice, 'lesson.cancel', description);
   },
 
@@ -100,12 +107,13 @@ export const lessonOperations = {
         newEndTime: newEndTime || null,
       };
     });
-    const { override, names } = change;
+    const { override, names, isOnline } = change;
     const { originalDate: oldDate, originalStartTime: oldTime, reason } = override;
     const description = `Rescheduled ${names.groupName} from ${oldDate} ${oldTime} to ${newDate} ${newTime}`;
     const notice = {
       event: 'lesson_rescheduled',
       ...names,
+      isOnline,
       oldDate,
       oldTime,
       newDate,
@@ -198,7 +206,7 @@ type NewOverride = Omit<typeof overrides.$inferInsert, keyof ReturnType<typeof r
 function storeChange(ctx: SessionContext, input: Change, readChange: () => NewOverride) {
   // A transaction's outcome is known even if the answer is lost: a second try would be refused, and no family told.
   return getDb().transaction(async db => {
-    const [, { values, ...told }] = await together(
+    const [, { values, group, ...told }] = await together(
       () => requirePermission(ctx, 'schedule.manage', db),
       async () => {
         const slot = readSlot(requireTenant(ctx), input);
@@ -217,7 +225,7 @@ function storeChange(ctx: SessionContext, input: Change, readChange: () => NewOv
         setWhere: and(ofTenant(ctx, overrides), eq(overrides.action, 'meta')),
       })
       .returning();
-    if (override) return { override, ...told };
+    if (override) return { override, isOnline: isHeldOnline(group, override), ...told };
     throw codedError('LESSON_OVERRIDE_EXISTS', 'This lesson has already been cancelled or rescheduled.');
   });
 }

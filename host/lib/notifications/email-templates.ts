@@ -12,7 +12,15 @@ import {
 import { type MailContent, wrapEmail } from '../mail/layout.ts';
 import { lines, mailWording, paragraphs, type Wording } from '../mail/wording.ts';
 import type { Notice } from './notice.ts';
-import { formatDate, modeName, providerName, toldBefore, unknownEvent } from './notice-values.ts';
+import {
+  formatDate,
+  type LessonNotice,
+  modeName,
+  providerName,
+  toldBefore,
+  unknownEvent,
+  withTimeZone,
+} from './notice-values.ts';
 
 /** A mail without greeting and closing. */
 interface Letter {
@@ -86,9 +94,9 @@ function rescheduled(notice: Notice<'lesson_rescheduled'>, words: Wording): Lett
   const move = {
     groupName,
     oldDate: formatDate(notice.oldDate, words),
-    oldTime: formatTime(notice.oldTime, words),
+    oldTime: formatTime(notice.oldTime, notice, words),
     newDate: formatDate(notice.newDate, words),
-    newTime: formatTime(notice.newTime, words),
+    newTime: formatTime(notice.newTime, notice, words),
   };
   const before = `<s style="color:#9ca3af;">${isolate(`${move.oldDate} — ${move.oldTime}`)}</s>`;
   const after = `<strong style="color:#047857;">${isolate(`${move.newDate} — ${move.newTime}`)}</strong>`;
@@ -111,7 +119,7 @@ function remarksOn(notice: Notice<'lesson_cancelled' | 'lesson_rescheduled'>, wo
   const { text, html } = words;
   const { reason } = notice;
   const before = toldBefore(notice, words);
-  const told = before && { ...before, time: formatTime(before.time, words) };
+  const told = before && { ...before, time: formatTime(before.time, notice, words) };
   return {
     text: paragraphs(reason && text('reason', { reason }), told && text('told_before', told)),
     html: lines(
@@ -203,14 +211,13 @@ function emailChanged(notice: Notice<'parent_email_changed'>, words: Wording): L
   };
 }
 
-function lessonOf(
-  { groupName, lessonDate, lessonTime }: Notice<'lesson_cancelled' | 'lesson_reminder'>,
-  words: Wording,
-) {
-  return { groupName, date: formatDate(lessonDate, words), time: formatTime(lessonTime, words) };
+function lessonOf(notice: Notice<'lesson_cancelled' | 'lesson_reminder'>, words: Wording) {
+  const { groupName, lessonDate, lessonTime } = notice;
+  return { groupName, date: formatDate(lessonDate, words), time: formatTime(lessonTime, notice, words) };
 }
 
-const formatTime = (time: string, { isArabic }: Wording) => (isArabic ? arabicTime(time) : time);
+const formatTime = (time: string, notice: LessonNotice, words: Wording) =>
+  withTimeZone(words.isArabic ? arabicTime(time) : time, notice, words);
 
 const inBold = (values: Record<string, string>, { strong }: Wording) =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name, strong(value)]));

@@ -13,6 +13,12 @@ export function formatDate(day: string, { locale, language, text }: Wording) {
   return text('date', { weekday, date: `${date}/${month}/${year}` });
 }
 
+export type LessonNotice = LessonChange | Notice<'lesson_reminder'>;
+
+/** Families also join online lessons from abroad, where clocks differ. */
+export const withTimeZone = (time: string, notice: LessonNotice, { text }: Wording) =>
+  notice.event === 'lesson_reminder' || notice.isOnline ? text('cairo_time', { time }) : time;
+
 type LessonChange = Notice<'lesson_cancelled' | 'lesson_rescheduled'>;
 
 /** The time that an earlier message gave, unless it is still right. */

@@ -18,6 +18,7 @@ interface ToldSlot {
 
 interface LessonChange extends ToldSlot {
   groupName: string;
+  isOnline?: boolean;
   reason?: string | null;
 }
 

@@ -27,7 +27,11 @@ test.each<[Notice, string, string]>([
   [{ ...cancelled, _vertical: 'academic' }, 'ar', 'هذا السيشن لن يتم احتسابه كغياب'],
   [{ ...reminder, reminderKind: 'final' }, 'en', 'Starting in 15 minutes — Physics'],
   [{ ...reminder, reminderKind: 'manual' }, 'en', "Today's Physics meeting link"],
-  [{ ...reminder, teacherName: 'Hala', _vertical: 'academic' }, 'en', 'at 16:00.\nDoctor: Hala\n\n'],
+  [
+    { ...reminder, teacherName: 'Hala', _vertical: 'academic' },
+    'en',
+    'at 16:00 Cairo time.\nDoctor: Hala\n\n',
+  ],
   [{ ...online, meetingProvider: 'teams' }, 'en', 'will run online via Microsoft Teams starting'],
   [
     { ...online, deliveryMode: 'hybrid', meetingProvider: 'manual' },

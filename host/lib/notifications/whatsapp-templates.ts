@@ -1,6 +1,6 @@
 import { lines, mailWording, paragraphs, type Wording } from '../mail/wording.ts';
 import type { ChannelNotice, Notice } from './notice.ts';
-import { formatDate, modeName, toldBefore, unknownEvent } from './notice-values.ts';
+import { formatDate, modeName, toldBefore, unknownEvent, withTimeZone } from './notice-values.ts';
 
 /** WhatsApp shows *words* in bold and ~words~ struck through. */
 export function renderWhatsApp(notice: ChannelNotice, recipientName: string, locale = 'ar') {
@@ -18,27 +18,30 @@ function bodyOf(notice: ChannelNotice, words: Wording) {
   const remarksOn = (change: Notice<'lesson_cancelled' | 'lesson_rescheduled'>) => {
     const { reason } = change;
     const told = toldBefore(change, words);
-    return lines(reason && text('reason', { reason }), told && text('told_before', told));
+    return lines(
+      reason && text('reason', { reason }),
+      told && text('told_before', { ...told, time: withTimeZone(told.time, change, words) }),
+    );
   };
-  const lesson = (day: string, time: string) => ({
+  const lessonOf = (lesson: Notice<'lesson_cancelled' | 'lesson_reminder'>) => ({
     groupName,
     centerName,
-    date: formatDate(day, words),
-    time,
+    date: formatDate(lesson.lessonDate, words),
+    time: withTimeZone(lesson.lessonTime, lesson, words),
   });
 
   switch (notice.event) {
     case 'lesson_cancelled':
       return [
-        lines(text('cancelled.whatsapp', lesson(notice.lessonDate, notice.lessonTime)), remarksOn(notice)),
+        lines(text('cancelled.whatsapp', lessonOf(notice)), remarksOn(notice)),
         text('cancelled.whatsapp_no_absence'),
       ];
     case 'lesson_rescheduled':
       return [
         text('rescheduled.whatsapp', { groupName }),
         lines(
-          `❌ ~${formatDate(notice.oldDate, words)} — ${notice.oldTime}~`,
-          `✅ *${formatDate(notice.newDate, words)} — ${notice.newTime}*`,
+          `❌ ~${formatDate(notice.oldDate, words)} — ${withTimeZone(notice.oldTime, notice, words)}~`,
+          `✅ *${formatDate(notice.newDate, words)} — ${withTimeZone(notice.newTime, notice, words)}*`,
           remarksOn(notice),
         ),
       ];
@@ -53,7 +56,7 @@ function bodyOf(notice: ChannelNotice, words: Wording) {
       ];
     case 'lesson_reminder':
       return [
-        text('reminder.whatsapp', lesson(notice.lessonDate, notice.lessonTime)),
+        text('reminder.whatsapp', lessonOf(notice)),
         lines(
           text('reminder.whatsapp_link'),
           notice.meetingUrl,
