@@ -59,6 +59,7 @@ export function SemesterForm({ semester, onSaved, onClose }: SemesterFormProps) 
           <DateInput {...form.bind('endDate')} />
         </Field>
       </FieldRow>
+      <p className="hint">{t('semesters.form.dates_help')}</p>
     </FormDialog>
   );
 }
