@@ -224,9 +224,10 @@ describe('one child, one seat', () => {
     });
   });
 
+  const termOf = (from: number, to: number) =>
+    make.semester({ startDate: addDays(today(), from), endDate: addDays(today(), to) });
+
   test('a returning child books the next term while the old one runs, and only once', async () => {
-    const termOf = (from: number, to: number) =>
-      make.semester({ startDate: addDays(today(), from), endDate: addDays(today(), to) });
     const [old, next] = [await termOf(-90, 7), await termOf(8, 100)];
     const running = await make.group({ semesterId: old.id });
     const { subjectId } = running;
@@ -252,6 +253,19 @@ describe('one child, one seat', () => {
     const unpaid = { studentName: 'هنا رضا', parentPhone: '+201288880023' };
     for (const group of [running, first]) await ask(group, unpaid);
     await expect(ask(second, unpaid)).rejects.toMatchObject({ code: 'BOOKING_REQUEST_PENDING' });
+  });
+
+  test.each([
+    ['seat', book, 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT'],
+    ['request under review', ask, 'BOOKING_REQUEST_PENDING'],
+  ])('a child with a %s for September books the summer course, and nothing twice', async (_, take, code) => {
+    const [summer, autumn] = [await termOf(-10, 40), await termOf(40, 160)];
+    const { id: subjectId } = await make.subject();
+    const groupIn = ({ id: semesterId }: { id: string }) => make.group({ subjectId, semesterId });
+    const child = family();
+    for (const term of [autumn, summer]) await take(await groupIn(term), child);
+    for (const term of [autumn, summer])
+      await expect(ask(await groupIn(term), child)).rejects.toMatchObject({ code });
   });
 
   test('a cancellation finds the child under a new name in another group, beside his double', async () => {

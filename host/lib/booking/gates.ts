@@ -1,7 +1,7 @@
 import { and, eq, gt, gte, inArray, isNull, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
-import { today } from '../../../common/day.ts';
 import { normalizeEmail } from '../../../common/email.ts';
+import { isSecondSeat } from '../../../common/second-seat.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
@@ -54,12 +54,12 @@ export async function refuseRepeats(db: Database, wish: Wish) {
 
   const subjectId = wish.studentName?.trim() && wish.subjectId;
   if (!subjectId) return;
-  const from = await readFirstDay(db, wish);
+  const rivals = await findRivals(db, wish, subjectId);
   const [earlier, { known }] = await Promise.all([
-    findRequests(db, wish, subjectId, from),
+    findRequests(db, wish, subjectId, rivals),
     findKnownStudent(db, null, asStudent(wish)),
   ]);
-  const group = await findGroupOf(db, { known, earlier, subjectId, from });
+  const group = await findGroupOf(db, { known, earlier, rivals });
   // An approved request alone refuses nobody: the child may have left the group since.
   if (group && earlier.some(({ status }) => status === 'approved')) {
     throw alreadyEnrolled('You are', group, wish);
@@ -70,17 +70,16 @@ export async function refuseRepeats(db: Database, wish: Wish) {
   if (group) throw alreadyEnrolled('This student is', group, wish);
 }
 
-/** The first day of the requested term, or today if it has begun. */
-async function readFirstDay(db: Database, { requestedGroupId }: Wish) {
-  const [term] = requestedGroupId
-    ? await db
-        .select({ firstDay: semesters.startDate })
-        .from(groups)
-        .innerJoin(semesters, referredBy(null, semesters, groups.semesterId))
-        .where(and(ofTenant(null, groups), eq(groups.id, requestedGroupId)))
-    : [];
-  const day = today();
-  return term && term.firstDay > day ? term.firstDay : day;
+/** The ids of the requested group and of those in which the child would have a second seat in the subject beside it. */
+async function findRivals(db: Database, { requestedGroupId }: Wish, subjectId: string) {
+  const { startDate, endDate } = semesters;
+  const found = await db
+    .select({ id: groups.id, subjectId: groups.subjectId, semester: { startDate, endDate } })
+    .from(groups)
+    .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
+    .where(and(ofTenant(null, groups), eq(groups.subjectId, subjectId)));
+  const requested = found.find(({ id }) => id === requestedGroupId) ?? { id: '', subjectId };
+  return found.filter(group => group === requested || isSecondSeat(requested, group)).map(({ id }) => id);
 }
 
 /** Uses the database's clock, since `createdAt` comes from it. */
@@ -96,37 +95,31 @@ function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applic
   );
 }
 
-/** Whether the group's term, if it has one, isn't over by that day. */
-const lastsUntil = (day: string) => or(isNull(semesters.endDate), gte(semesters.endDate, day));
-
 /**
  * The child's requests for the subject that are pending or approved. Those that were never paid can stay pending for
- * ever, and only count until the requested term begins.
+ * ever, and only count if they are for one of the `rivals`, or for no group.
  */
-async function findRequests(db: Database, wish: Wish, subjectId: string, from: string) {
+async function findRequests(db: Database, wish: Wish, subjectId: string, rivals: string[]) {
   const endings = [wish.parentPhone, wish.studentPhone].filter(phone => phone?.trim()).map(endingOf);
   const sharesPhone = or(
     inArray(endingOf(requests.parentPhone), endings),
     inArray(endingOf(requests.studentPhone), endings),
   );
-  const isPending = and(eq(requests.status, 'pending'), lastsUntil(from));
+  const isRival = or(isNull(requests.requestedGroupId), inArray(requests.requestedGroupId, rivals));
+  const isPending = and(eq(requests.status, 'pending'), isRival);
   const isOpen = and(or(eq(requests.status, 'approved'), isPending), eq(requests.subjectId, subjectId));
-  const found = await selectRequests(db, null)
-    .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
-    .where(and(ofTenant(null, requests), isOpen, sharesPhone));
+  const found = await selectRequests(db, null).where(and(ofTenant(null, requests), isOpen, sharesPhone));
   return found.filter(request => isSameChild(asStudent(request), asStudent(wish)));
 }
 
 interface Search {
   known: Student[];
   earlier: RequestRow[];
-  subjectId: string;
-  /** The first day of the requested term. */
-  from: string;
+  rivals: string[];
 }
 
-/** The group in which the child has the subject already, unless it ends before the requested term begins. */
-async function findGroupOf(db: Database, { known, earlier, subjectId, from }: Search) {
+/** The one of the `rivals` in which the child sits. */
+async function findGroupOf(db: Database, { known, earlier, rivals }: Search) {
   if (!known.length && !earlier.length) return;
   const { id, studentId } = subscriptions;
   const idsOf = (rows: { id: string }[]) => rows.map(row => row.id);
@@ -139,14 +132,12 @@ async function findGroupOf(db: Database, { known, earlier, subjectId, from }: Se
     .select({ id: groups.id, name: groups.name })
     .from(subscriptions)
     .innerJoin(groups, referredBy(null, groups, subscriptions.groupId))
-    .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
     .where(
       and(
         activeEnrolments(null),
         or(inArray(studentId, idsOf(known)), inArray(studentId, approved)),
-        eq(groups.subjectId, subjectId),
+        inArray(groups.id, rivals),
         runningGroups(db, null),
-        lastsUntil(from),
       ),
     );
   return group;
