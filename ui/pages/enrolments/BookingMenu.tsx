@@ -1,12 +1,17 @@
 import { Check, Copy, Trash2, X } from 'lucide-react';
+import { daysBetween, today } from '../../../common/day.ts';
+import type { Subscription } from '../../../db/schema/index.ts';
 import type { EnrolmentWithRelations } from '../../../host/handlers/subscriptions.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
-import { Menu, MenuItem, MenuLine, useCopy } from '../../shell/kit/index.ts';
+import { Menu, MenuItem, MenuLine, useConfirm, useCopy } from '../../shell/kit/index.ts';
 import { useSeating } from '../groups/index.ts';
 import { toStoredStatus, toUiStatus, type UiStatus } from './status.ts';
+
+/** Trials are cancelled once the student has missed the next lesson, a week later. */
+const mayBeTrial = ({ startDate }: Subscription) => startDate && daysBetween(startDate, today()) <= 8;
 
 export function BookingMenu({
   enrolment,
@@ -20,6 +25,7 @@ export function BookingMenu({
   const { copy } = useCopy({ copiedToast: t('student_profile.code_copied') });
   const status = toUiStatus(enrolment.status);
   const seat = useSeating('confirm');
+  const confirm = useConfirm();
 
   const changeTo = (to: UiStatus) =>
     seat(
@@ -31,7 +37,11 @@ export function BookingMenu({
   const change = useAction(changeTo, {
     done: 'bookings.toast.status_updated',
     failed: 'bookings.toast.status_failed',
-    after: onChanged,
+    after(changed, to) {
+      if (to === 'canceled' && mayBeTrial(changed))
+        confirm({ isMessage: true, title: student?.fullName ?? '—', body: t('bookings.cancelled_early') });
+      return onChanged();
+    },
   });
   const remove = useAction(() => api.subscriptions.delete(id), {
     done: 'bookings.toast.deleted',

@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
+import { addDays, today } from '../../../common/day.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
 const { page, open, api, make, query, button, row, choose } = await startScreens();
@@ -118,6 +119,25 @@ test("confirming, cancelling and deleting show in the group's list and on its ca
   await button('رجوع للمجموعات').click();
   await card('مجموعة السبت').getByText('1 من 20 طالب').waitFor();
   await card('مجموعة السبت').getByText('مريم').waitFor();
+});
+
+test('whoever cancels a booking in its first eight days hears what a trial lesson costs', async () => {
+  const { id: groupId } = await make.group();
+  for (const [fullName, days] of [
+    ['كريم', 9],
+    ['مريم', 8],
+  ] as const) {
+    const { id: studentId } = await make.student({ fullName });
+    await make.enrolment({ groupId, studentId, startDate: addDays(today(), -days) });
+  }
+  await open(`/bookings?group=${groupId}`);
+  await choose(row('كريم'), 'إلغاء');
+  await row('كريم').getByText('ملغي').waitFor();
+  await choose(row('مريم'), 'إلغاء');
+  await page.getByRole('alertdialog', { name: 'مريم' }).getByText('احذف الحجز كمان').waitFor();
+  await button('حسناً').click();
+  await choose(row('مريم'), 'حذف');
+  await page.getByText('قائمة الحجوزات (1)').waitFor();
 });
 
 test("a transferred student's old booking is confirmed again only knowingly", async () => {
