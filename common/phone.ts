@@ -40,8 +40,18 @@ export function searchCountries(search: string) {
 
 type Value = string | null | undefined;
 
-export const parsePhone = (value: Value, country: CountryCode = DEFAULT_PHONE_COUNTRY) =>
-  parsePhoneNumberFromString(String(value ?? '').trim(), country);
+export function parsePhone(value: Value, country: CountryCode = DEFAULT_PHONE_COUNTRY) {
+  const text = String(value ?? '').trim();
+  const phone = parsePhoneNumberFromString(text, country);
+  return phone?.isValid() ? phone : (parseDialled(text) ?? phone);
+}
+
+/** For a valid number that begins with the dial code of a listed country, as +966, 00966 or, from Excel, 966. */
+export function parseDialled(text: string) {
+  const phone = parsePhoneNumberFromString(`+${digitsOnly(text).replace(/^00/, '')}`);
+  const isListed = PHONE_COUNTRIES.some(({ dialCode }) => phone?.number.startsWith(dialCode));
+  return isListed && phone?.isValid() ? phone : undefined;
+}
 
 export const isValidPhone = (value: Value, country?: CountryCode) =>
   parsePhone(value, country)?.isValid() ?? false;

@@ -36,6 +36,7 @@ test('a child is known by a phone in common and his name, and where letters leav
   const edited = { phone: '01055500011', phoneNormalized: '+201055500011' };
   await older({ fullName: 'نادر', parentPhone: '0125 550 0011', ...edited });
   await older({ fullName: 'أسماء', ...phones(null, '') });
+  await older({ fullName: 'جنى', ...phones(null, '966501234567') });
 
   type Case = [
     name: string,
@@ -75,6 +76,8 @@ test('a child is known by a phone in common and his name, and where letters leav
     ['قديم محمد', '01055500007', null, 'قديم'],
     ['نادر', null, '01255500011', 'نادر'],
     ['اسماء', null, null, 'أسماء'],
+    ['جنى', null, '966501234567', 'جنى'],
+    ['جنى', '+966501234567', null, 'جنى'],
   ];
   const children = cases.map(([fullName, phone, parentPhone]) => ({ fullName, phone, parentPhone }));
   const found = await findKnownStudents(db, caller, children);

@@ -14,9 +14,8 @@ import {
   findCountry,
   isValidPhone,
   nationalDisplay,
-  normalizePhone,
-  PHONE_COUNTRIES,
   type PhoneCountry,
+  parseDialled,
   parsePhone,
   searchCountries,
 } from '../../../../common/phone.ts';
@@ -113,13 +112,7 @@ export function PhoneInput({
 
 function dialled(text: string, { dialCode }: PhoneCountry) {
   const digits = digitsOnly(text);
-  return withOwnDialCode(text) ?? (digits && dialCode + digits);
-}
-
-/** For a copied number that already has its dial code, as +20, 0020 or 20. */
-function withOwnDialCode(text: string) {
-  const number = normalizePhone(`+${digitsOnly(text).replace(/^00/, '')}`);
-  return PHONE_COUNTRIES.some(({ dialCode }) => number?.startsWith(dialCode)) ? number : null;
+  return parseDialled(text)?.number ?? (digits && dialCode + digits);
 }
 
 /** The country that the user chose, until the value has another country's dial code. */
