@@ -3,6 +3,7 @@ import {
   digitsOnly,
   findCountry,
   formatPhoneInternational,
+  isNoEgyptianMobile,
   isValidOptionalPhone,
   isValidPhone,
   nationalDisplay,
@@ -58,3 +59,16 @@ test.each([
 ])('%j is compared as %j', (typed, comparable) => {
   expect(normalizePhone(typed)).toBe(comparable);
 });
+
+test.each(['0501234567', '050 123 4567', '541234567', '33123456', '٠٢٢٣٤٥٦٧٨٩', '0133123456'])(
+  '%s is no Egyptian mobile',
+  typed => expect(isNoEgyptianMobile(typed)).toBe(true),
+);
+
+test.each(['01012345678', '01512345678', '1512345678', '201012345678', '00201512345678'])(
+  'while the mobile %s is typed, nothing else is made of it',
+  typed => {
+    const beginnings = Array.from(typed, (_, i) => typed.slice(0, i + 1));
+    expect(beginnings.filter(isNoEgyptianMobile)).toEqual([]);
+  },
+);

@@ -73,6 +73,12 @@ export function formatPhoneInternational(value: Value, country?: CountryCode) {
   return phone?.isValid() ? phone.formatInternational() : (value?.trim() ?? '');
 }
 
+/**
+ * Whether digits that are typed under Egypt are a landline, or from abroad. Never for those that also begin a mobile, as
+ * 015… and 20 10….
+ */
+export const isNoEgyptianMobile = (typed: string) => /^0?(13|2[1-9]|[3-9]\d?)\d{7}$/.test(digitsOnly(typed));
+
 /** Turns Arabic and Persian digits into 0 to 9. */
 export const digitsOnly = (text: string) => parseDigits(text);
 

@@ -257,6 +257,15 @@ test('the phone field answers with the dial code and the digits', async () => {
   expect(await border()).toBe('false');
 });
 
+test('a number from abroad under Egypt asks for its country', async () => {
+  const note = page.getByText('ده مش موبايل مصري');
+  await page.getByLabel('هاتف').fill('0501234567');
+  await note.waitFor();
+  await page.getByRole('button', { name: 'كود الدولة' }).click();
+  await page.getByRole('option', { name: 'السعودية' }).click();
+  await note.waitFor({ state: 'detached' });
+});
+
 test('the phone field takes a pasted dial code for what it is, and deletes across its gap', async () => {
   const input = page.getByLabel('هاتف');
   const value = () => page.locator('.field', { has: input }).locator('.hint').textContent();

@@ -1,5 +1,5 @@
 import { CircleAlert } from 'lucide-react';
-import { createContext, type ReactNode, type RefObject, useContext, useId, useRef } from 'react';
+import { createContext, type ReactNode, useContext, useId, useState } from 'react';
 import { cx } from '../cx.ts';
 
 interface FieldProps {
@@ -23,13 +23,12 @@ const FieldContext = createContext<FieldLink>({});
 export const useField = () => useContext(FieldContext);
 
 /** The place for a control's own notes on what was typed. */
-export const NotesContext = createContext<RefObject<HTMLElement | null> | null>(null);
+export const NotesContext = createContext<HTMLElement | null>(null);
 
 /** A label above one control, and its error or hint below. */
 export function Field({ label, required, hint, error, children }: FieldProps) {
   const id = useId();
   const noteId = `${id}-note`;
-  const notes = useRef<HTMLDivElement>(null);
   const link: FieldLink = {
     id,
     'aria-describedby': error || hint ? noteId : undefined,
@@ -41,10 +40,9 @@ export function Field({ label, required, hint, error, children }: FieldProps) {
       <label className={cx('label', required && 'required')} htmlFor={id}>
         {label}
       </label>
-      <NotesContext value={notes}>
+      <WithNotes>
         <FieldContext value={link}>{children}</FieldContext>
-      </NotesContext>
-      <div className="notes" ref={notes} />
+      </WithNotes>
       {error ? (
         <p className="error" id={noteId} role="alert">
           <CircleAlert />
@@ -58,6 +56,17 @@ export function Field({ label, required, hint, error, children }: FieldProps) {
         )
       )}
     </div>
+  );
+}
+
+/** Keeps their place as a state, for notes that are there from the first moment. */
+function WithNotes({ children }: { children: ReactNode }) {
+  const [notes, setNotes] = useState<HTMLElement | null>(null);
+  return (
+    <>
+      <NotesContext value={notes}>{children}</NotesContext>
+      <div className="notes" ref={setNotes} />
+    </>
   );
 }
 

@@ -12,6 +12,7 @@ import {
   DEFAULT_PHONE_COUNTRY,
   digitsOnly,
   findCountry,
+  isNoEgyptianMobile,
   isValidPhone,
   nationalDisplay,
   type PhoneCountry,
@@ -26,6 +27,7 @@ import { Ltr } from '../lists/table.tsx';
 import { isPaste } from './controls.ts';
 import { useField } from './field.tsx';
 import { Flag } from './flags.tsx';
+import { Note } from './typed-text.tsx';
 
 interface PhoneInputProps
   extends Pick<
@@ -58,6 +60,7 @@ export function PhoneInput({
   disabled,
   ...rest
 }: PhoneInputProps) {
+  const { t } = useLanguage();
   const link = useField();
   const [country, setCountry] = useCountry(value, defaultCountry);
   const [left, setLeft] = useState(false);
@@ -76,37 +79,40 @@ export function PhoneInput({
   }
 
   return (
-    <div className="phone">
-      <CountryButton
-        country={country}
-        disabled={disabled}
-        invalid={invalid}
-        onChoose={chosen => {
-          setCountry(chosen);
-          emit(chosen, shown);
-        }}
-      />
-      <div className="input" data-invalid={invalid || undefined}>
-        <input
-          {...link}
-          {...rest}
-          aria-invalid={rest['aria-invalid'] ?? link['aria-invalid'] ?? invalid}
-          type="tel"
-          dir="ltr"
-          className={cx('code', className)}
-          placeholder={placeholder}
+    <>
+      <div className="phone">
+        <CountryButton
+          country={country}
           disabled={disabled}
-          value={shown}
-          onChange={event => {
-            const [before, after] = splitAtCaret(event.target, shown, event.nativeEvent as InputEvent);
-            keepCaret(event.target, digitsOnly(before).length);
-            emit(country, before + after);
+          invalid={invalid}
+          onChoose={chosen => {
+            setCountry(chosen);
+            emit(chosen, shown);
           }}
-          onPaste={paste}
-          onBlur={() => setLeft(true)}
         />
+        <div className="input" data-invalid={invalid || undefined}>
+          <input
+            {...link}
+            {...rest}
+            aria-invalid={rest['aria-invalid'] ?? link['aria-invalid'] ?? invalid}
+            type="tel"
+            dir="ltr"
+            className={cx('code', className)}
+            placeholder={placeholder}
+            disabled={disabled}
+            value={shown}
+            onChange={event => {
+              const [before, after] = splitAtCaret(event.target, shown, event.nativeEvent as InputEvent);
+              keepCaret(event.target, digitsOnly(before).length);
+              emit(country, before + after);
+            }}
+            onPaste={paste}
+            onBlur={() => setLeft(true)}
+          />
+        </div>
       </div>
-    </div>
+      {country.code === 'EG' && isNoEgyptianMobile(shown) && <Note>{t('common.phone_input.no_mobile')}</Note>}
+    </>
   );
 }
 

@@ -89,7 +89,7 @@ export function onceReleased(act: () => void) {
 
 /** Below the control in its `Field`, or directly after the control if there is none. */
 export function Note({ children }: { children: ReactNode }) {
-  const place = useContext(NotesContext)?.current;
+  const place = useContext(NotesContext);
   const note = (
     <div className="hint" role="status">
       {children}
