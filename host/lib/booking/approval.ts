@@ -145,10 +145,12 @@ async function approve(transaction: Database, ctx: SessionContext, approval: App
 function childAmong(inDoubt: Student[], id: string) {
   const chosen = inDoubt.find(student => student.id === id);
   if (chosen) return chosen;
-  const children = inDoubt.map(({ id, fullName, grade, phone, parentPhone }) => ({
+  const children = inDoubt.map(({ id, fullName, grade, faculty, academicYear, phone, parentPhone }) => ({
     id,
     fullName,
     grade,
+    faculty,
+    academicYear,
     phone,
     parentPhone,
   }));

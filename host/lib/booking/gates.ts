@@ -8,7 +8,7 @@ import { readSettings } from '../centre-settings.ts';
 import { activeEnrolments, runningGroups } from '../enrolment/seats.ts';
 import { codedError } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
-import { endingOf, findKnownStudent, isSameChild } from '../students/same-child.ts';
+import { endingOf, findKnownStudents, isSameChild } from '../students/same-child.ts';
 import { type Applicant, asStudent, type RequestRow, selectRequests } from './requests.ts';
 
 /* Checks a booking from the public form before it is stored. */
@@ -55,10 +55,12 @@ export async function refuseRepeats(db: Database, wish: Wish) {
   const subjectId = wish.studentName?.trim() && wish.subjectId;
   if (!subjectId) return;
   const rivals = await findRivals(db, wish, subjectId);
-  const [earlier, { known }] = await Promise.all([
+  const [earlier, [recognized]] = await Promise.all([
     findRequests(db, wish, subjectId, rivals),
-    findKnownStudent(db, null, asStudent(wish)),
+    // Without the slow search for namesakes: nobody is refused for a doubt.
+    findKnownStudents(db, null, [asStudent(wish)]),
   ]);
+  const known = recognized?.known ?? [];
   const group = await findGroupOf(db, { known, earlier, rivals });
   // An approved request alone refuses nobody: the child may have left the group since.
   if (group && earlier.some(({ status }) => status === 'approved')) {

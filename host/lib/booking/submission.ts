@@ -168,7 +168,7 @@ async function enrol(transaction: Database, seat: Omit<Parameters<typeof bookSea
 /** The child was added as a new student. If he may be one of those `inDoubt`, staff are asked to check that. */
 function reportCodeBooking(request: BookingRequest, code: string, inDoubt: Student[]) {
   const { studentName } = request;
-  const others = inDoubt.map(({ fullName }) => fullName).join(' / ');
+  const others = [...new Set(inDoubt.map(({ fullName }) => fullName))].join(' / ');
   return Promise.all([
     recordSystemActivity(
       'booking_request.auto_approve',

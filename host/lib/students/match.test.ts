@@ -119,6 +119,30 @@ test('the same name in the same grade or one beside it leaves a doubt from three
   }
 });
 
+test('for a booking, students without a grade are in doubt if they have the whole name, unless all numbers differ', async () => {
+  const [old, fathers] = ['01055500031', '01255500031'];
+  const stored = { fullName: 'عبد الرحمن طارق سامي', phone: old, parentPhone: null, grade: null };
+  const [oneNumber, twoNumbers] = [
+    await make.student(stored),
+    await make.student({ ...stored, grade: '', parentPhone: fathers }),
+  ];
+  await make.student({ ...stored, phone: null, parentPhone: fathers, grade: 'أولى ثانوي' });
+  await make.student({ ...stored, fullName: 'عبد الرحمن طارق' });
+  const booked = { fullName: 'عبدالرحمن طارق سامى', phone: '01155500031' };
+  const cases: [child: Partial<Student>, inDoubt: Student[]][] = [
+    [{}, [oneNumber, twoNumbers]],
+    [{ grade: 'تالتة ثانوي' }, [oneNumber, twoNumbers]],
+    [{ parentPhone: '01155500032' }, [oneNumber]],
+    [{ fullName: 'عبد الرحمن طارق سامي علي' }, []],
+    [{ fullName: 'عبد الرحمن طارق' }, []],
+  ];
+  for (const [child, inDoubt] of cases) {
+    const found = await findKnownStudent(db, caller, { ...booked, ...child });
+    expect(found, JSON.stringify(child)).toEqual({ known: [], inDoubt });
+  }
+  expect(await findKnownStudents(db, caller, [booked])).toEqual([{ known: [], inDoubt: [] }]);
+});
+
 test('of a child’s two records the one with the same phones comes first, then the oldest', async () => {
   const [own, parentPhone] = ['01055500022', '01255500022'];
   const older = await make.student({ fullName: 'ريم', phone: null, parentPhone });

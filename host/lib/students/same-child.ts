@@ -41,14 +41,32 @@ export async function findKnownStudent(
   child: Identity,
   groupId?: string | null,
 ): Promise<Recognized> {
-  const [[found], seated] = await together(
+  const [[found], seated, namesakes] = await together(
     () => findKnownStudents(db, ctx, [child]),
     () => (groupId ? findLookalikes(db, ctx, child, groupId) : []),
+    () => findNamesakes(db, ctx, child),
   );
   const { known, inDoubt } = found as Recognized;
   if (known.length) return { known, inDoubt };
-  const others = seated.filter(({ id }) => !inDoubt.some(student => student.id === id));
-  return { known, inDoubt: [...inDoubt, ...others] };
+  const people = new Map([...inDoubt, ...seated, ...namesakes].map(student => [student.id, student]));
+  return { known, inDoubt: [...people.values()] };
+}
+
+/**
+ * Students without a grade who have the child's whole name: universities keep the year in another field, and whoever
+ * comes back can have a new phone. Sheets don't ask for them, because their rows in doubt start unticked, and many
+ * newcomers would stay out.
+ */
+async function findNamesakes(db: Database, ctx: Caller, child: Identity) {
+  const wanted = compared(child);
+  if (!wanted.threeNames) return [];
+  const { fullName, grade, createdAt, id } = students;
+  const namesakes = await db
+    .select()
+    .from(students)
+    .where(and(ofTenant(ctx, students), or(isNull(grade), eq(grade, '')), eq(folded(fullName), wanted.name)))
+    .orderBy(createdAt, id);
+  return namesakes.filter(known => !haveAllPhones(compared(known), wanted));
 }
 
 /**
@@ -119,10 +137,8 @@ export function findRepeatedChildren(children: Identity[]) {
   const beginningOf = ({ twoNames, name }: Compared) => twoNames || name;
   const alike = Map.groupBy(listed, beginningOf);
   return listed.map(child => {
-    // Two rows with two numbers each, and none in common, are two children.
-    const haveAll = (one: Compared) => one.phones.length + child.phones.length === 4;
     const mayBe = (one: Compared) =>
-      likeness(one, child) !== 'other' || (!haveAll(one) && isAlikeInGrade(one, child));
+      likeness(one, child) !== 'other' || (!haveAllPhones(one, child) && isAlikeInGrade(one, child));
     return alike.get(beginningOf(child))?.find(one => one.place < child.place && mayBe(one))?.place;
   });
 }
@@ -172,6 +188,9 @@ const isNamedAlike = (a: Compared, b: Compared) =>
   a.threeNames !== '' &&
   a.threeNames === b.threeNames &&
   compareNames(a.child.fullName, b.child.fullName) !== 'other';
+
+/** Two records with two numbers each, and none in common, are two children. */
+const haveAllPhones = (a: Compared, b: Compared) => a.phones.length + b.phones.length === 4;
 
 const isAlikeInGrade = (known: Compared, child: Compared) =>
   child.grades.some(grade => grade === known.child.grade) && isNamedAlike(known, child);

@@ -20,7 +20,10 @@ const CODE_SHOWN_MS = 12_000;
 
 /** Details of a refusal: an e-mail address that staff must confirm, or students who may be the child. */
 type Address = Record<'name' | 'email', string>;
-type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone' | 'parentPhone'>;
+type Child = Pick<
+  Student,
+  'id' | 'fullName' | 'grade' | 'faculty' | 'academicYear' | 'phone' | 'parentPhone'
+>;
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
 
@@ -115,10 +118,10 @@ export function useApproval({ reload, show }: ApprovalOptions) {
       title: t('booking_requests.child.title', { name: isolated(studentName) }),
       body: t('booking_requests.child.body'),
       choices: [
-        ...children.map(({ id, fullName, grade, phone, parentPhone }) => ({
+        ...children.map(({ id, fullName, grade, faculty, academicYear, phone, parentPhone }) => ({
           id,
           text: fullName,
-          hint: listTraits(grade, phone, parentPhone),
+          hint: listTraits(grade, faculty, academicYear, phone, parentPhone),
         })),
         {
           id: 'new',
