@@ -1,5 +1,6 @@
 import { Check, RotateCcw } from 'lucide-react';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useVertical } from '../../shell/contexts/vertical.ts';
 import { useList } from '../../shell/data/list.ts';
 import {
   Banner,
@@ -146,8 +147,11 @@ interface ColumnChoiceProps extends Pick<ImportPreviewProps, 'sheet' | 'onChoose
 function ColumnChoice({ field, sheet: { columns, chosen }, onChoose }: ColumnChoiceProps) {
   const { language } = useLanguage();
   const t = useVerticalT();
+  const { isAcademic } = useVertical();
   const [first, second] = chosen[field.key] ?? [];
   const isEmpty = first === undefined;
+  const hasSubstitute = isAcademic && chosen[field.academicSubstitute ?? '']?.length;
+  const warning = isEmpty && !hasSubstitute && field.ifMissing;
   const list = (place: number | undefined, onChange: (place?: number) => void) => (
     <Select
       value={String(place ?? '')}
@@ -169,7 +173,7 @@ function ColumnChoice({ field, sheet: { columns, chosen }, onChoose }: ColumnCho
         label={columnLabel(field, language)}
         required={field.required}
         error={isEmpty && field.required && t('bulk_import.choose_column')}
-        hint={isEmpty && field.ifMissing && <span className="text-warning-ink">{t(field.ifMissing)}</span>}
+        hint={warning && <span className="text-warning-ink">{t(warning)}</span>}
       >
         {list(first, place => choose(place, second))}
       </Field>

@@ -174,6 +174,20 @@ test('of many namesakes the first few are named', async () => {
   await dialog.getByRole('cell', { name: /ممكن يكون: .*…و2 كمان/ }).waitFor();
 });
 
+test('in a university, parents’ numbers are only missed if the sheet has none of the students’ own', async ({
+  onTestFinished,
+}) => {
+  onTestFinished(async () => void (await query("update tenants set vertical = 'school'")));
+  await query("update tenants set vertical = 'academic'");
+  await openImport('/students', 'ar');
+  await choose('الاسم,رقمه\nعلي حسن,01112345678');
+  const warning = dialog.getByText('من غير أي أرقام، الرسايل مش هتوصل للطلاب');
+  await warning.waitFor();
+  await dialog.getByRole('combobox', { name: 'التليفون', exact: true }).click();
+  await page.getByRole('option', { name: 'رقمه · B' }).click();
+  await warning.waitFor({ state: 'detached' });
+});
+
 test('a person says which column is what, and to which branch they go', async ({ onTestFinished }) => {
   onTestFinished(async () => void (await query('truncate branches cascade')));
   for (const name of ['المعادي', 'الدقي']) await make.row(schema.branches, { name });

@@ -25,6 +25,8 @@ interface ColumnRules {
   isPhone?: boolean;
   /** The preview's warning if no column is chosen for it. */
   ifMissing?: TextKey;
+  /** Another column that makes up for it in a university. */
+  academicSubstitute?: string;
   /** A second column may be chosen, for rows where the first has no valid value. */
   hasSecond?: boolean;
   /** Merged over several rows, it is one child, who has a number in each. */
@@ -109,7 +111,12 @@ const grade: ColumnRules = { ifMissing: 'bulk_import.no_grades' };
 export const studentsImportConfig = configOf('students', {
   full_name: { required: true, isChild: true },
   phone,
-  parent_phone: { ...phone, hasSecond: true, ifMissing: 'bulk_import.no_parent_phones' },
+  parent_phone: {
+    ...phone,
+    hasSecond: true,
+    ifMissing: 'bulk_import.no_parent_phones',
+    academicSubstitute: 'phone', // messages go to the students themselves
+  },
   grade,
 });
 

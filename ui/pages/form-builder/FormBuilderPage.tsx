@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { NavLink } from 'react-router-dom';
 import { now } from '../../../common/clock.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -135,6 +136,7 @@ function PublicAddress() {
 function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { hasNoGrades: boolean }) {
   const t = useVerticalT();
   const { language } = useLanguage();
+  const { isAcademic } = useVertical();
   const setFields = (next: FormField[]) => change({ fields: next });
   const [addedId, setAddedId] = useState<string>();
 
@@ -143,6 +145,8 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
     setAddedId(field.id);
   }
   const isRequired = (essential: string) => fields.some(({ id, required }) => id === essential && required);
+  // A university's students are told themselves.
+  const asksForPhone = isRequired('field_parent') || (isAcademic && isRequired('field_phone'));
   const addOwn = () =>
     add({
       id: `field_${+now()}`,
@@ -164,10 +168,10 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
         </Button>
       }
     >
-      {(!isRequired('field_name') || !isRequired('field_parent')) && (
+      {(!isRequired('field_name') || !asksForPhone) && (
         <div className="mb-3 grid gap-2">
           {!isRequired('field_name') && <Banner tone="warning">{t('form_builder.without_name')}</Banner>}
-          {!isRequired('field_parent') && <Banner tone="warning">{t('form_builder.without_parent')}</Banner>}
+          {!asksForPhone && <Banner tone="warning">{t('form_builder.without_parent')}</Banner>}
         </div>
       )}
       <ReorderList items={fields} onReorder={setFields}>
