@@ -224,6 +224,26 @@ test('the approval asks which child a name in another script means, and then who
   expect(Object.keys(await api.students.listActiveEnrollments([brother.id, child.id]))).toEqual([child.id]);
 });
 
+test('in a university, the approval asks about a student who comes back with a new number, and whether the address is his', async () => {
+  onTestFinished(async () => void (await query("update tenants set vertical = 'school'")));
+  await query("update tenants set vertical = 'academic'");
+  const { id: requestedGroupId, subjectId } = await make.group();
+  const studentName = 'Omar Tarek Sami';
+  const about = { faculty: 'هندسة', academicYear: 'تانية', grade: null, parentPhone: null, email: null };
+  const known = await make.student({ fullName: studentName, phone: '01012345672', ...about });
+  const wish = { requestedGroupId, subjectId, studentPhone: '+201112345672', parentPhone: '' };
+  await make.row(schema.bookingRequests, { ...wish, studentName, parentEmail: 'omar@student.test' });
+  await open('/booking-requests');
+  const request = page.getByRole('row').filter({ hasText: studentName });
+  const question = page.getByRole('alertdialog');
+  await request.getByRole('button', { name: 'قبول' }).click();
+  await question.getByRole('button', { name: /هندسة.*تانية/ }).click();
+  await question.getByText(/بتاع .*Omar Tarek Sami.* شخصيًا؟/).waitFor();
+  await question.getByRole('button', { name: 'أيوه، احفظه واقبل' }).click();
+  await request.getByText('مقبولة').waitFor();
+  expect(await api.students.get(known.id)).toMatchObject({ email: 'omar@student.test' });
+});
+
 test('approving several families at once asks about them one after the other', async () => {
   const { id: requestedGroupId, subjectId } = await make.group({ capacity: 0 });
   const children = [];
@@ -452,6 +472,18 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
     paymentSettings: { ...wallet, eWalletEnabled: true, eWalletInstructions: '01005550123' },
     advancedSettings: { later: 1, showLabels: true },
   });
+});
+
+test('in a university, the builder only warns if neither the student nor a parent must give a number', async () => {
+  onTestFinished(async () => void (await query("update tenants set vertical = 'school'")));
+  await query("update tenants set vertical = 'academic'");
+  const fields = [{ id: 'field_phone', type: 'phone', label: 'Phone', labelAr: 'هاتف', required: false }];
+  await api.formConfig.save({ config: { fields } });
+  await open('/forms');
+  const warning = page.getByText('من غير سؤال إجباري عن رقم تليفون');
+  await warning.waitFor();
+  await page.getByRole('switch', { name: 'مطلوب' }).click();
+  await warning.waitFor({ state: 'detached' });
 });
 
 test('a lost connection is not blamed on the cancel link, and a family is never shown how it failed', async () => {

@@ -195,6 +195,16 @@ test('the former address hears of a change, with the new one masked; a failure i
   await expect.poll(log).toContainEqual({ to_address: 'newer@family.test', status: 'failed' });
 });
 
+test('in a university, the former address hears that the student’s own was changed', async ({
+  onTestFinished,
+}) => {
+  onTestFinished(async () => void (await query("update tenants set vertical = 'school'")));
+  await query("update tenants set vertical = 'academic'");
+  const { id, fullName } = await make.student({ email: 'old@student.test' });
+  await api.students.update(id, { email: 'new@student.test' });
+  await expect.poll(() => ground.mail.messages.at(-1)?.subject).toContain(`تم تغيير بريد ${fullName}`);
+});
+
 test('a student with check-ins is deleted only by force', async () => {
   const { studentId: id, groupId } = await make.enrolment();
   await checkIn(id);

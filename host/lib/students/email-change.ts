@@ -2,6 +2,7 @@ import { now } from '../../../common/clock.ts';
 import { isPlaceholderEmail } from '../../../common/email.ts';
 import { getDb } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
+import { readVertical } from '../identity/tenant.ts';
 import { logMail, sendMail } from '../mail/send.ts';
 import { loadCenterName } from '../notifications/audience.ts';
 import { renderEmail } from '../notifications/email-templates.ts';
@@ -29,13 +30,18 @@ export async function notifyOldEmailOfChange(student: Student, oldEmail: string 
   const { tenantId } = student;
   const entry = { tenantId, kind: EVENT, to: oldEmail, reference: { type: 'student', id: student.id } };
   try {
+    const [centerName, vertical] = await Promise.all([
+      loadCenterName(getDb(), tenantId),
+      readVertical(tenantId),
+    ]);
     const mail = renderEmail(
       {
         event: EVENT,
         studentName: student.fullName,
         newEmailMasked: maskEmail(student.email),
-        centerName: await loadCenterName(getDb(), tenantId),
+        centerName,
         changedAt: formatNow(),
+        _vertical: vertical,
       },
       '',
       'ar',

@@ -1,7 +1,7 @@
 import { Download } from 'lucide-react';
 import { useState } from 'react';
 import { now } from '../../../common/clock.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import {
@@ -19,7 +19,7 @@ import { displayableProofUrl } from './payment.ts';
 
 /** Loads the photo, which the list doesn't have. */
 export function ProofViewer({ requestId, onClose }: { requestId: string; onClose: () => void }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const request = useOperation(() => api.bookingRequests.get(requestId), [requestId]);
   const [unreadable, setUnreadable] = useState(false);
   const proof = displayableProofUrl(request.data?.paymentProofUrl);
