@@ -122,7 +122,7 @@ export function GroupFormDialog({
       submitDisabled={isIncomplete(record, isZoomConnected)}
     >
       <Field label={t('groups.form.name_label')} required>
-        <Input {...form.bind('name')} autoFocus />
+        <Input {...form.bind('name')} autoFocus placeholder={t('groups.form.name_placeholder')} />
       </Field>
       <FieldRow>
         <Field
