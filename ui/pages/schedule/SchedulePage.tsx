@@ -2,11 +2,12 @@ import { Funnel } from 'lucide-react';
 import { useCallback, useState } from 'react';
 import { addDays, daysBetween, today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { optionOf } from '../../shell/data/options.ts';
-import { withBranch } from '../../shell/display/tell-apart.ts';
+import { namesApart, tellApart, withBranch } from '../../shell/display/tell-apart.ts';
 import { cx, LoadingState, PageHeader, SearchSelect } from '../../shell/kit/index.ts';
 import { onDemand } from '../../shell/kit/on-demand.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -55,7 +56,11 @@ export default function SchedulePage() {
       const running = groups.filter(
         group => isRunning(group) && (teacherId === ALL || group.teacher?.id === teacherId),
       );
-      return expandLessonOccurrences(days.from, days.to, running, known.overrides);
+      const lessonsOf = (some: typeof groups) =>
+        expandLessonOccurrences(days.from, days.to, some, known.overrides);
+      // Otherwise a group would be named with its term as soon as the next term's is entered.
+      const met = new Set(lessonsOf(running).map(({ occurrence }) => occurrence.groupId));
+      return lessonsOf(toldApart(running.filter(({ id }) => met.has(id))));
     },
     [groups, known, teacherId],
   );
@@ -118,6 +123,14 @@ export default function SchedulePage() {
       )}
     </>
   );
+}
+
+/** Equal names add the teacher first, since a lesson has little room, and more only if one has several such groups. */
+function toldApart(groups: GroupWithRelations[]) {
+  const taught = tellApart(
+    groups.map(group => ({ group, label: group.name, known: { teacher: group.teacher } })),
+  );
+  return namesApart(taught.map(({ group, label }) => ({ ...group, name: label })));
 }
 
 /** Also loads as many days before and after the shown ones, so that the next page is there at once. */

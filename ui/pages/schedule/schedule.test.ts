@@ -561,6 +561,32 @@ test('the week reaches into the early morning and the night only while a lesson 
     .toEqual(['08:00', '22:00']);
 });
 
+test('lessons of groups with one name say whose they are, and their dialogs name the group as it is', async () => {
+  const [hoda, amr] = [await make.teacher({ name: 'هدى' }), await make.teacher({ name: 'عمرو' })];
+  const summer = await make.semester({ startDate: '2026-06-20', endDate: '2026-08-30' });
+  const [first, second] = [await make.subject({ level: 'أولى' }), await make.subject({ level: 'تانية' })];
+  for (const group of [
+    { teacherId: hoda.id },
+    { teacherId: hoda.id, semesterId: summer.id },
+    { teacherId: amr.id, subjectId: first.id },
+    { teacherId: amr.id, subjectId: second.id },
+  ])
+    await make.group({ name: 'سبت 4', ...group });
+  await open('/schedule');
+  await press('يوم');
+  await page.locator('.fc-next-button').click();
+  await lessonsOn('2026-03-10').nth(2).waitFor();
+  const titles = await lessonsOn('2026-03-10').locator('[title]').all();
+  const shown = await Promise.all(titles.map(title => title.getAttribute('title')));
+  expect(shown.map(title => title?.replace(/[\u2068\u2069]/g, '')).sort()).toEqual([
+    'سبت 4 · عمرو · أولى',
+    'سبت 4 · عمرو · تانية',
+    'سبت 4 · هدى',
+  ]);
+  await lessonsOn('2026-03-10').first().click();
+  await dialog.getByRole('heading', { name: 'سبت 4', exact: true }).waitFor();
+});
+
 test('a crowded day of the month leads to all its lessons, and the filter to those of one teacher', async () => {
   const teacher = await make.teacher({ name: 'هبة مصطفى' });
   await Promise.all([
