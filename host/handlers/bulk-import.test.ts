@@ -98,14 +98,17 @@ test('names are looked up in the centre, and of namesakes the one in use is mean
   expect(await api.students.list({ branchId })).toMatchObject([{ fullName: 'Hala' }]);
 });
 
-test('a subject that several grades have is named with its grade', async () => {
+test('a subject that shares its name is named with its grade or code', async () => {
   const { name: semester } = await make.semester();
   const second = await make.subject({ name: 'أحياء', level: 'الصف الثاني' });
   await make.subject({ name: 'أحياء', level: 'الصف الأول', status: 'inactive' });
   await make.subject({ name: 'أحياء', level: 'الصف الثالث', status: 'archived' });
   const group = { name: 'أ', capacity: '20', semester };
   await importing('groups', [
-    [{ ...group, subject: 'أحياء' }, 'Several grades have the subject "أحياء": الصف الثاني · الصف الأول'],
+    [
+      { ...group, subject: 'أحياء' },
+      'Several subjects are called "أحياء": أحياء (الصف الثاني) · أحياء (الصف الأول)',
+    ],
   ]);
 
   const typed = { ...group, subject: 'احياء (الصف التانى)' };
@@ -116,10 +119,28 @@ test('a subject that several grades have is named with its grade', async () => {
   await importing('groups', [
     [unknown?.values ?? {}, 'Unknown subject: "احياء (الصف التانى)"'],
     [spelt?.values ?? {}],
-    [vague?.values ?? {}, expect.stringContaining('Several grades')],
+    [vague?.values ?? {}, expect.stringContaining('Several subjects')],
   ]);
   expect(await api.groups.list()).toMatchObject([{ subjectId: second.id }]);
   expect((await recognize()).rows).toMatchObject([{ isKnown: false }, { isKnown: true }, {}]);
+
+  const physics = [
+    { level: 'First', courseCode: 'PHYS101' },
+    { level: 'First', courseCode: 'PHYS151' },
+    { level: 'First' },
+    { level: 'Second', courseCode: 'PHYS201' },
+  ];
+  const ids = [];
+  for (const course of physics) ids.push((await make.subject({ name: 'Physics', ...course })).id);
+  const names = ['(PHYS101)', '(PHYS151)', '(First · —)', '(Second)'].map(end => `Physics ${end}`);
+  const ofPhysics = (subject: string) => ({ ...group, name: subject, subject });
+  await importing('groups', [
+    [ofPhysics('Physics'), `Several subjects are called "Physics": ${names.join(' · ')}`],
+    [ofPhysics('Physics (First)'), expect.stringContaining(names.slice(0, 3).join(' · '))],
+    ...names.map((name): [Record<string, string>] => [ofPhysics(name)]),
+  ]);
+  const stored = new Map((await api.groups.list()).map(({ name, subjectId }) => [name, subjectId]));
+  expect(names.map(name => stored.get(name))).toEqual(ids);
 });
 
 test('of two teachers with one name, none is taken for the other', async () => {

@@ -164,11 +164,10 @@ function idOf(column: LinkedColumn, name: string, find: Names['find']) {
   const [found, ...others] = find(name);
   if (!found) return rejectUnknown(column, [name]);
   if (others.length === 0) return found.id;
-  if (column === 'teacher')
-    return reject(`Several teachers are called "${name}"`, 'teacher_of_several', { name });
-  const levels = [found, ...others].map(({ distinctBy }) => distinctBy).join(' · ');
-  const details = { name, levels, level: found.distinctBy };
-  return reject(`Several grades have the ${column} "${name}": ${levels}`, 'subject_of_several', details);
+  const message = `Several ${column}s are called "${name}"`;
+  if (column === 'teacher') return reject(message, 'teacher_of_several', { name });
+  const clear = [found, ...others].map(({ names }) => names.find(own => find(own).length === 1)).join(' · ');
+  return reject(`${message}: ${clear}`, 'subject_of_several', { name, names: clear });
 }
 
 function rejectUnknown(column: LinkedColumn, names: string[]) {

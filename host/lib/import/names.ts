@@ -6,19 +6,24 @@ import { inUse, ofTenant } from '../rows.ts';
 const { grades, semesters, subjects, teachers } = schema;
 
 const LEVEL = sql`coalesce(nullif(trim(${subjects.level}), ''), '—')`;
-
-/** "Physics" and "Physics (Grade 10)": several grades can have a subject of the same name. */
-export const NAMES_OF_SUBJECT = sql<
-  string[]
->`array[${subjects.name}, ${subjects.name} || ' (' || ${LEVEL} || ')']`;
+const CODE = sql`nullif(trim(${subjects.courseCode}), '')`;
+const LEVEL_AND_CODE = sql`${LEVEL} || ' · ' || coalesce(${CODE}, '—')`;
+const inBrackets = (text: SQL) => sql`${subjects.name} || ' (' || ${text} || ')'`;
 
 /**
- * The table, whether a row is in use, and what distinguishes rows of the same name: subjects have different grades, and
- * teachers are different people.
+ * "Physics", "Physics (Grade 10)", "Physics (PHYS101)" and "Physics (Grade 10 · PHYS101)": several subjects can have the
+ * same name.
+ */
+export const NAMES_OF_SUBJECT = sql<string[]>`array_remove(
+  array[${subjects.name}, ${inBrackets(LEVEL)}, ${inBrackets(CODE)}, ${inBrackets(LEVEL_AND_CODE)}], null)`;
+
+/**
+ * The table, whether a row is in use, and what distinguishes rows of the same name: subjects have different grades or
+ * codes, and teachers are different people.
  */
 const SOURCES = {
   teachers: [teachers, sql`${teachers.active}`, sql`${teachers.id}`],
-  subjects: [subjects, sql`${subjects.status} <> 'archived'`, LEVEL],
+  subjects: [subjects, sql`${subjects.status} <> 'archived'`, LEVEL_AND_CODE],
   semesters: [semesters, sql`${semesters.status} = 'active'`, sql`''`],
   grades: [grades, sql`${grades.status} = 'active'`, sql`''`],
 } satisfies Record<string, [unknown, SQL, SQL]>;
@@ -42,7 +47,7 @@ export async function loadNames(tenantId: string, source: NameSource) {
     .from(table)
     .where('archivedForVerticalSwitchAt' in table ? inUse(centre, table) : ofTenant(centre, table))
     .orderBy(table.createdAt);
-  const named = rows.flatMap(({ names, ...row }) => names.map(name => ({ ...row, name })));
+  const named = rows.flatMap(row => row.names.map(name => ({ ...row, name })));
   const byName = Map.groupBy(named, ({ name }) => keyOf(name));
   const spellings = Map.groupBy(new Set(named.map(({ name }) => name)), fold);
 
