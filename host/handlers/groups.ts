@@ -163,7 +163,12 @@ async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter =
   return db
     .select({
       ...getTableColumns(groups),
-      subject: { id: subjects.id, name: subjects.name, level: subjects.level },
+      subject: {
+        id: subjects.id,
+        name: subjects.name,
+        level: subjects.level,
+        courseCode: subjects.courseCode,
+      },
       teacher: { id: teachers.id, name: teachers.name },
       semester: { id, name, startDate, endDate },
       branch: { id: branches.id, name: branches.name },

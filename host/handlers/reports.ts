@@ -47,7 +47,12 @@ export const reportOperations = {
   async bySubject(ctx: SessionContext, scope: ReportScope) {
     const [active, teachersOf, withLoad] = await Promise.all([
       getDb()
-        .select({ id: subjects.id, name: subjects.name, level: subjects.level })
+        .select({
+          id: subjects.id,
+          name: subjects.name,
+          level: subjects.level,
+          courseCode: subjects.courseCode,
+        })
         .from(subjects)
         .where(and(inUseAsShown(ctx, subjects, scope), eq(subjects.status, 'active')))
         .orderBy(subjects.name),
@@ -247,6 +252,7 @@ function readGroups(ctx: SessionContext, scope: ReportScope) {
       running: sql<boolean>`${runningGroups(db, ctx)}`,
       subject: subjects.name,
       level: subjects.level,
+      courseCode: subjects.courseCode,
       semester: semesters.name,
       teacher: teachers.name,
       branch: branches.name,

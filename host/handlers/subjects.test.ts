@@ -77,9 +77,9 @@ test('families are offered the active groups of active subjects, under their tea
     api.subjects.listPublicTree({ asShown: true }),
   ]);
   expect(told?.subjects).toMatchObject([
-    { subject: { level: null }, groups: [{ semester: { endDate: expect.any(String) } }] },
+    { subject: { level: null, courseCode: null }, groups: [{ semester: { endDate: expect.any(String) } }] },
   ]);
-  expect(JSON.stringify(plain)).not.toMatch(/level|semester/);
+  expect(JSON.stringify(plain)).not.toMatch(/level|courseCode|semester/);
 
   await query('update groups set archived_for_vertical_switch_at = now() where teacher_id = $1', [basma.id]);
   expect(await api.subjects.listPublicTree()).toHaveLength(2);

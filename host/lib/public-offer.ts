@@ -13,7 +13,7 @@ import { type AsShown, inUseAsShown, ofTenant, referredBy } from './rows.ts';
 const { branches, groups, semesters, subjects, teachers } = schema;
 
 type Named = { id: string; name: string };
-type OfferedSubject = Named & { level?: string | null };
+type OfferedSubject = Named & { level?: string | null; courseCode?: string | null };
 export type OfferedGroup = ReturnType<typeof asOffered<Pick<Group, keyof typeof OFFERED_GROUP>>> & {
   semester?: Pick<Semester, 'name' | 'startDate' | 'endDate'> | null;
   branch?: string | null;
@@ -52,7 +52,12 @@ function hoursAndRooms(group: ScheduledGroup) {
 
 export function listOfferedSubjects(db: Database, only?: AsShown) {
   return db
-    .select({ id: subjects.id, name: subjects.name, level: subjects.level })
+    .select({
+      id: subjects.id,
+      name: subjects.name,
+      level: subjects.level,
+      ...(only?.asShown && { courseCode: subjects.courseCode }),
+    })
     .from(subjects)
     .where(and(inUseAsShown(null, subjects, only), eq(subjects.status, 'active')))
     .orderBy(subjects.name);
@@ -70,14 +75,15 @@ export async function listOfferedGroups(db: Database, subjectId: string) {
 
 /**
  * `asShown` leaves out full groups and those whose semester is over. A group that only has seats for members is marked
- * with `membersOnly`. Grade, semester and branch are included, to tell apart subjects and groups of the same name.
+ * with `membersOnly`. Grade, course code, semester and branch are included, to tell apart subjects and groups of the
+ * same name.
  */
 export async function loadOfferTree(db: Database, only?: AsShown): Promise<PublicOfferTree> {
   const offered = await db
     .select({
       teacher: { id: teachers.id, name: teachers.name },
       subject: { id: subjects.id, name: subjects.name },
-      level: subjects.level,
+      traits: { level: subjects.level, courseCode: subjects.courseCode },
       group: OFFERED_GROUP,
       semester: { name: semesters.name, startDate: semesters.startDate, endDate: semesters.endDate },
       branch: branches.name,
@@ -102,7 +108,7 @@ export async function loadOfferTree(db: Database, only?: AsShown): Promise<Publi
   return gather(offered, row => row.teacher.id).map(ofTeacher => ({
     teacher: ofTeacher[0].teacher,
     subjects: gather(ofTeacher, row => row.subject.id).map(ofSubject => ({
-      subject: { ...ofSubject[0].subject, ...(only?.asShown && { level: ofSubject[0].level }) },
+      subject: { ...ofSubject[0].subject, ...(only?.asShown && ofSubject[0].traits) },
       groups: ofSubject.map(({ group, semester, branch, isFull }) => ({
         ...asOffered(group),
         ...(only?.asShown && { semester, branch }),

@@ -35,6 +35,15 @@ test('entries that read alike add the traits in which they differ, and the other
     'مراجعة · ربيع · هدى',
   ]);
   expect(labels(['A'], ['A', { level: null }], ['A', { level: 'first' }])).toEqual(['A', 'A', 'A · first']);
+  const physics = { name: 'Physics', courseCode: 'PHYS101' };
+  const other = { ...physics, courseCode: 'PHYS151' };
+  expect(labels(['Physics', physics], ['Physics', other])).toEqual([
+    'Physics · PHYS101',
+    'Physics · PHYS151',
+  ]);
+  expect(
+    labels(['Sec 1', { subject: physics, teacher: 'منى' }], ['Sec 1', { subject: other, teacher: 'هدى' }]),
+  ).toEqual(['Sec 1 · منى', 'Sec 1 · هدى']);
   const [dokki, giza] = ['Dokki', 'Giza'].map(name => ({ branch: { name } }));
   expect(
     labels(['A', { ...dokki, ...week('Sunday', '16:00') }], ['A', { ...giza, ...week('Monday', '16:00') }]),

@@ -5,12 +5,13 @@ import { isolated } from './format.ts';
 import { formatWeekdays } from './weekdays.ts';
 
 type Text = string | null | undefined;
-type Named = Text | { name: string; level?: Text };
+type Named = Text | { name: string; level?: Text; courseCode?: Text };
 
 /** What tells records with the same name apart: students, groups, subjects, products. */
 export interface Known extends Pick<ScheduledGroup, 'scheduleJson' | 'hybridDaySettings'> {
   branch?: Named;
   level?: Text;
+  courseCode?: Text;
   semester?: Named;
   teacher?: Named;
   subject?: Named;
@@ -26,13 +27,15 @@ const nameOf = (named?: Named) => (typeof named === 'object' ? named?.name : nam
 /** The most helpful ones first. Leave out `t` if the screen shows a group's weekdays and hours anyway. */
 export function traitsOf(record: Known, t?: Translate): Text[] {
   const { subject, branch, semester, teacher } = record;
+  const ofSubject = typeof subject === 'object' ? subject : undefined;
   const week = record.scheduleJson && t;
   return [
     nameOf(branch),
-    record.level ?? (typeof subject === 'object' ? subject?.level : undefined),
+    record.level ?? ofSubject?.level,
     nameOf(semester),
     nameOf(teacher),
     nameOf(subject),
+    record.courseCode ?? ofSubject?.courseCode,
     week && formatWeekdays(scheduledWeekdays(record), week),
     week && Array.from(weeklyHours(record), ({ hours }) => hours).join(' '),
     record.specialization,
