@@ -51,6 +51,7 @@ export default function SubjectsArchivePage() {
       <Card flush title={t('archive.subjects.list_title', { count: list.found.length })}>
         <SubjectsTable
           subjects={list.paged}
+          all={archive.data.subjects}
           actionsWidth={220}
           cellsOf={subject => ({
             teachers: <SubjectTeacherAvatars teachers={subject.assignedTeachers} plain />,

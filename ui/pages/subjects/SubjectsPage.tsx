@@ -76,6 +76,7 @@ export default function SubjectsPage() {
         ) : (
           <SubjectsTable
             subjects={list.paged}
+            all={data.subjects}
             cellsOf={subject => ({
               teachers: <SubjectTeacherAvatars teachers={subject.assignedTeachers} />,
               groups: <SubjectGroupsBadge count={subject.groupsCount} />,

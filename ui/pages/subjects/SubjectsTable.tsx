@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { tellApart } from '../../shell/display/tell-apart.ts';
 import { hashString } from '../../shell/display/text-hash.ts';
 import { StatusBadge, Table } from '../../shell/kit/index.ts';
 
@@ -18,6 +19,8 @@ const levelChipStyle = (level: string | null) =>
 
 interface SubjectsTableProps {
   subjects: SubjectWithRelations[];
+  /** Also those on other pages: courses with the same name add their codes. */
+  all: SubjectWithRelations[];
   /** Needed if the rows have buttons instead of a menu. */
   actionsWidth?: number;
   cellsOf: (subject: SubjectWithRelations) => {
@@ -25,8 +28,10 @@ interface SubjectsTableProps {
   };
 }
 
-export function SubjectsTable({ subjects, actionsWidth, cellsOf }: SubjectsTableProps) {
+export function SubjectsTable({ subjects, all, actionsWidth, cellsOf }: SubjectsTableProps) {
   const t = useVerticalT();
+  const entries = all.map(({ id, name, courseCode }) => ({ id, label: name, known: { courseCode } }));
+  const names = new Map(tellApart(entries).map(({ id, label }) => [id, label]));
   return (
     <Table
       bare
@@ -34,7 +39,7 @@ export function SubjectsTable({ subjects, actionsWidth, cellsOf }: SubjectsTable
       headOf={column => t(`subjects.table.${column}`)}
       rows={subjects}
       cellsOf={subject => ({
-        name: subject.name,
+        name: names.get(subject.id) ?? subject.name,
         grade: <StatusBadge variant={levelChipStyle(subject.level)}>{subject.level || '—'}</StatusBadge>,
         ...cellsOf(subject),
       })}
