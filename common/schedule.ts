@@ -78,6 +78,38 @@ export function weeklyHours(group: ScheduledGroup) {
   return Array.from(days, ([hours, days]) => ({ days, hours }));
 }
 
+/** Without the meeting links, which are for students only. */
+export interface OfferedHours {
+  days: Weekday[];
+  hours: string;
+  location: string | null;
+  isOnline?: boolean;
+}
+
+/** `weeklyHours`, with days apart that have different rooms, or none because they are online. */
+export function weeklyRooms(group: ScheduledGroup): OfferedHours[] {
+  const rooms = new Map(weeklyLessons(group).map(({ weekday, location }) => [weekday, location]));
+  return weeklyHours(group).flatMap(({ days, hours }) => {
+    const ofRoom = Map.groupBy(days, day => rooms.get(day) ?? null);
+    return Array.from(ofRoom, ([location, days]) => ({ days, hours, location }));
+  });
+}
+
+/** `weeklyRooms`, with online days apart. */
+export function weeklyPlaces(group: ScheduledGroup): OfferedHours[] {
+  const online = weeklyLessons(group).filter(({ deliveryMode }) => deliveryMode === 'online');
+  return weeklyRooms(group).flatMap(({ days, ...line }) => {
+    const byMode = Map.groupBy(days, day => online.some(({ weekday }) => weekday === day));
+    return Array.from(byMode, ([isOnline, days]) => ({ ...line, days, isOnline }));
+  });
+}
+
+/** The room, or how to read the hours: many families of online groups live an hour or two ahead. */
+export const placeOf = (
+  { location, isOnline }: Pick<OfferedHours, 'location' | 'isOnline'>,
+  t: (key: 'common.online_in_cairo_time') => string,
+) => (isOnline ? t('common.online_in_cairo_time') : location);
+
 /** The day's lesson in the weekly schedule. Ignores the semester and changes of single lessons. */
 export const lessonOn = (group: ScheduledGroup, day: string) =>
   weeklyLessons(group).find(({ weekday }) => weekday === weekdayOf(day)) ?? null;

@@ -560,27 +560,30 @@ test('decided requests keep their places, with what the family needs, until the 
 });
 
 test('a request names each day beside its hours, and its status can be read on a small laptop', async () => {
-  const place = { location: null, meeting_url: null, mode: 'offline' } as const;
+  const online = { location: null, meeting_url: null, mode: 'online' } as const;
   const group = await make.group({
+    deliveryMode: 'hybrid',
     scheduleJson: {
       days: ['Saturday', 'Sunday', 'Monday', 'Tuesday', 'Wednesday'],
       start_time: '16:00',
       end_time: '17:30',
-      location: null,
+      location: 'القاعة الكبيرة في الدور التاني',
     },
-    hybridDaySettings: { saturday: { ...place, start_time: '14:00', end_time: '15:30' } },
+    hybridDaySettings: { saturday: { ...online, start_time: '14:00', end_time: '15:30' } },
   });
   const wish = { requestedGroupId: group.id, subjectId: group.subjectId };
   await make.row(schema.bookingRequests, { ...wish, studentName: 'تالين', parentPhone: '+201055550300' });
   onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
   await page.setViewportSize({ width: 1280 - 17, height: 900 }); // this window has no scrollbar
-  for (const [language, saturday] of [
-    ['ar', 'السبت 14:00–15:30'],
-    ['en', 'Sat 14:00–15:30'],
+  for (const [language, saturday, place] of [
+    ['ar', 'السبت 14:00–15:30', 'أونلاين، بتوقيت القاهرة'],
+    ['en', 'Sat 14:00–15:30', 'online, Cairo time'],
   ] as const) {
     await open('/booking-requests', { language });
     const request = page.getByRole('row').filter({ hasText: 'تالين' });
     await request.getByText(saturday, { exact: true }).waitFor();
+    await request.getByText(place).waitFor();
+    await request.getByText('القاعة الكبيرة').waitFor();
     expect(await request.evaluate(linesOfHours)).toEqual([true, true]);
     expect(await request.evaluate(isStatusCovered)).toBe(false);
   }

@@ -712,8 +712,12 @@ describe('approval', () => {
       studentGrade: 'Other',
       locale: 'en',
     });
-    const week = { days: ['Monday', 'Thursday'], start_time: '18:00', end_time: '19:30' };
-    await query('update groups set schedule_json = $1 where id = $2', [week, group.id]);
+    const hours = { start_time: '18:00', end_time: '19:30' };
+    const week = { ...hours, days: ['Sunday', 'Monday', 'Thursday'], location: 'Hall 2' };
+    await query(
+      `update groups set delivery_mode = 'hybrid', schedule_json = $1, hybrid_day_settings = $2 where id = $3`,
+      [week, { thursday: { ...hours, mode: 'online', meeting_url: 'https://meet.test/1' } }, group.id],
+    );
     const { studentId, attendanceCode, cancelToken, confirmationEmailSent } = await approve(request.id);
 
     expect([studentId, confirmationEmailSent]).toEqual([student.id, true]);
@@ -727,8 +731,13 @@ describe('approval', () => {
     expect(mail?.text).toContain(attendanceCode);
     expect(mail?.text).toContain(`/#/booking/cancel/${cancelToken}?slug=alpha`);
     expect(mail?.text.replaceAll('\u00A0', ' ')).toContain(
-      'Branch: Dokki\nMonday, Thursday: 18:00–19:30\nTerm: From 05 Jan 2026 to 30 May 2099\n',
+      `Branch: Dokki
+Sunday, Monday: 18:00–19:30 • Hall 2
+Thursday: 18:00–19:30 • online, Cairo time
+Term: From 05 Jan 2026 to 30 May 2099
+`,
     );
+    expect(mail?.text).not.toContain('meet.test');
     await api.branches.archive(branch.id);
   });
 

@@ -142,5 +142,12 @@ test('a family reads the hours and the room of each day, and no meeting link', a
       ],
     },
   ]);
-  expect(JSON.stringify(groups)).not.toContain('meet.test');
+  const offer = await api.subjects.listPublicTree({ asShown: true });
+  const offered = offer.flatMap(({ subjects }) => subjects.flatMap(({ groups }) => groups));
+  expect(offered.find(({ id }) => id === groups[0]?.id)?.hours.map(({ isOnline }) => isOnline)).toEqual([
+    false,
+    true,
+    false,
+  ]);
+  expect(JSON.stringify([groups, offer])).not.toContain('meet.test');
 });

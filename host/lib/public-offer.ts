@@ -1,6 +1,6 @@
 import { and, eq, gte, isNull, or, sql } from 'drizzle-orm';
 import { today } from '../../common/day.ts';
-import { type ScheduledGroup, weeklyHours, weeklyLessons } from '../../common/schedule.ts';
+import { weeklyPlaces, weeklyRooms } from '../../common/schedule.ts';
 import { type Database, schema } from '../../db/client.ts';
 import type { Group, Semester } from '../../db/schema/index.ts';
 import { branchOfGroup } from './branches.ts';
@@ -39,16 +39,7 @@ const asOffered = <G extends Pick<Group, 'scheduleJson' | 'hybridDaySettings' | 
   hybridDaySettings,
   deliveryMode,
   ...group
-}: G) => ({ ...group, hours: hoursAndRooms({ ...group, hybridDaySettings, deliveryMode }) });
-
-/** `weeklyHours`, with days apart that have different rooms, or none because they are online. */
-function hoursAndRooms(group: ScheduledGroup) {
-  const rooms = new Map(weeklyLessons(group).map(({ weekday, location }) => [weekday, location]));
-  return weeklyHours(group).flatMap(({ days, hours }) => {
-    const ofRoom = Map.groupBy(days, day => rooms.get(day) ?? null);
-    return Array.from(ofRoom, ([location, days]) => ({ days, hours, location }));
-  });
-}
+}: G) => ({ ...group, hours: weeklyRooms({ ...group, hybridDaySettings, deliveryMode }) });
 
 export function listOfferedSubjects(db: Database, only?: AsShown) {
   return db
@@ -111,7 +102,7 @@ export async function loadOfferTree(db: Database, only?: AsShown): Promise<Publi
       subject: { ...ofSubject[0].subject, ...(only?.asShown && ofSubject[0].traits) },
       groups: ofSubject.map(({ group, semester, branch, isFull }) => ({
         ...asOffered(group),
-        ...(only?.asShown && { semester, branch }),
+        ...(only?.asShown && { semester, branch, hours: weeklyPlaces(group) }),
         ...(isFull && { membersOnly: true as const }),
       })),
     })),

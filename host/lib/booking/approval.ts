@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
-import { weeklyHours } from '../../../common/schedule.ts';
+import { weeklyPlaces } from '../../../common/schedule.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { recordActivity } from '../activity.ts';
@@ -192,8 +192,11 @@ async function mailConfirmation(
         slug: tenants.slug,
         subjectName: subjects.name,
         branchName: branches.name,
-        scheduleJson: groups.scheduleJson,
-        hybridDaySettings: groups.hybridDaySettings,
+        group: {
+          scheduleJson: groups.scheduleJson,
+          hybridDaySettings: groups.hybridDaySettings,
+          deliveryMode: groups.deliveryMode,
+        },
         semester: { startDate: semesters.startDate, endDate: semesters.endDate },
       })
       .from(requests)
@@ -211,7 +214,7 @@ async function mailConfirmation(
       subjectName: names?.subjectName,
       groupName,
       branchName: names?.branchName,
-      week: weeklyHours(names ?? {}),
+      week: weeklyPlaces(names?.group ?? {}),
       semester: names?.semester,
       attendanceCode: enrolment.attendanceCode,
       cancelUrl: buildPublicCancelUrl(names?.slug ?? '', cancelToken),

@@ -1,5 +1,5 @@
 import { and, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
-import { weeklyHours } from '../../../common/schedule.ts';
+import { weeklyPlaces } from '../../../common/schedule.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { BookingRequest } from '../../../db/schema/index.ts';
 import { branchOfGroup } from '../branches.ts';
@@ -86,6 +86,7 @@ const readGroups = (ctx: SessionContext) =>
       semester: { startDate: semesters.startDate, endDate: semesters.endDate },
       scheduleJson: groups.scheduleJson,
       hybridDaySettings: groups.hybridDaySettings,
+      deliveryMode: groups.deliveryMode,
     })
     .from(groups)
     .leftJoin(branches, branchOfGroup(getDb(), ctx))
@@ -93,9 +94,9 @@ const readGroups = (ctx: SessionContext) =>
     .where(ofTenant(ctx, groups))
     .then(found =>
       byId(
-        found.map(({ scheduleJson, hybridDaySettings, ...group }) => ({
+        found.map(({ scheduleJson, hybridDaySettings, deliveryMode, ...group }) => ({
           ...group,
-          week: weeklyHours({ scheduleJson, hybridDaySettings }),
+          week: weeklyPlaces({ scheduleJson, hybridDaySettings, deliveryMode }),
         })),
       ),
     );

@@ -1,4 +1,4 @@
-import { weekdayKey, type weeklyHours } from '../../../common/schedule.ts';
+import { type OfferedHours, placeOf, weekdayKey } from '../../../common/schedule.ts';
 import { translate } from '../../../common/texts.ts';
 import type { Semester } from '../../../db/schema/index.ts';
 import {
@@ -23,8 +23,7 @@ const DETAILS = ['studentName', 'subjectName', 'groupName', 'branchName'] as con
 const ROSE = '#e11d48';
 
 interface Booking extends Partial<Record<(typeof DETAILS)[number] | 'centerName' | 'locale', string | null>> {
-  /** The group's days and hours. */
-  week?: ReturnType<typeof weeklyHours>;
+  week?: OfferedHours[];
   semester?: Pick<Semester, 'startDate' | 'endDate'> | null;
   attendanceCode: string;
   cancelUrl: string;
@@ -53,13 +52,16 @@ export function renderBookingConfirmation(booking: Booking): MailContent {
   const words = mailWording(locale);
   const { text, html } = words;
   const centre = booking.centerName || MAKER_NAME;
-  const comma = translate(words.language, 'common.list_separator');
+  const common = (key: string) => translate(words.language, key);
   const details = [
     ...DETAILS.map(name => ({ label: text(`booking.detail.${name}`), value: booking[name] })),
-    ...week.map(({ days, hours }) => ({
-      label: days.map(day => text(`weekday.${weekdayKey(day)}`)).join(comma),
-      // Isolated, since an Arabic text would show the end before the start.
-      value: hours && words.isArabic ? `\u2066${hours}\u2069` : hours,
+    ...week.map(({ days, hours, ...line }) => ({
+      label: days.map(day => text(`weekday.${weekdayKey(day)}`)).join(common('common.list_separator')),
+      value: [hours, placeOf(line, common)]
+        .filter(Boolean)
+        // Isolated, since an Arabic text would show the end before the start.
+        .map(part => (words.isArabic ? `\u2068${part}\u2069` : part))
+        .join(' • '),
     })),
     { label: text('booking.detail.term'), value: semester && termOf(semester, words) },
   ].filter(({ value }) => value);

@@ -1,5 +1,6 @@
 import { Image } from 'lucide-react';
 import { useState } from 'react';
+import { placeOf } from '../../../common/schedule.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
@@ -129,11 +130,16 @@ function Group({ group, isWaiting }: { group: RequestedGroup; isWaiting: boolean
     <>
       <GroupName name={name} branch={branch} />
       {hasTimes &&
-        week.map(({ days, hours }) => (
-          <p key={days[0]} className="hint [&>bdi]:whitespace-nowrap">
-            {`${formatWeekdays(days, t)}\u00A0`}
-            <Ltr>{hours}</Ltr>
-          </p>
+        week.map(({ days, hours, ...line }) => (
+          <div key={days[0]} className="hint">
+            <p className="[&>bdi]:whitespace-nowrap">
+              {`${formatWeekdays(days, t)}\u00A0`}
+              <Ltr>{hours}</Ltr>
+            </p>
+            <p>
+              <bdi>{placeOf(line, t)}</bdi>
+            </p>
+          </div>
         ))}
       {hasTimes && semester && <p className="hint">{termOf(semester)}</p>}
     </>

@@ -1,6 +1,6 @@
 import { ArrowRight } from 'lucide-react';
 import { useState } from 'react';
-import { weeklyHours } from '../../../common/schedule.ts';
+import { weeklyPlaces } from '../../../common/schedule.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { orderBy } from '../../shell/data/list.ts';
@@ -90,7 +90,7 @@ export function FormPreview({ shown, draft, grades }: FormPreviewProps) {
         onChange={setGroupId}
         empty={t(subjectId ? 'form_builder.no_groups_for_subject' : 'form_builder.select_subject_first')}
       >
-        {group => <ScheduleLines lines={weeklyHours(group)} />}
+        {group => <ScheduleLines lines={weeklyPlaces(group)} />}
       </Choices>
     ),
     payment: <PreviewPayment settings={draft.paymentSettings} />,

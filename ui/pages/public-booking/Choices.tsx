@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { OfferedGroup } from '../../../host/lib/public-offer.ts';
+import { type OfferedHours, placeOf } from '../../../common/schedule.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { Ltr } from '../../shell/kit/index.ts';
@@ -35,17 +35,18 @@ export function Choices<Item extends { id: string; name: ReactNode }>(props: Cho
   );
 }
 
-type Line = Omit<OfferedGroup['hours'][number], 'location'> & { location?: string | null };
-
-export function ScheduleLines({ lines }: { lines: Line[] }) {
+export function ScheduleLines({ lines }: { lines: OfferedHours[] }) {
   const { t } = useLanguage();
-  return lines.map(({ days, hours, location }) => (
-    <span key={days[0]} className="block">
-      {formatWeekdays(days, t)}
-      {hours && ' • '}
-      <Ltr>{hours}</Ltr>
-      {location && ' • '}
-      <bdi>{location}</bdi>
-    </span>
-  ));
+  return lines.map(({ days, hours, ...line }) => {
+    const place = placeOf(line, t);
+    return (
+      <span key={days[0]} className="block">
+        {formatWeekdays(days, t)}
+        {hours && ' • '}
+        <Ltr>{hours}</Ltr>
+        {place && ' • '}
+        <bdi>{place}</bdi>
+      </span>
+    );
+  });
 }
