@@ -278,6 +278,21 @@ test('on a day without a lesson, the last roll call is offered before a new one,
   await page.getByRole('alertdialog', { name: 'الترم خلص، فالمجموعة دي مالهاش حصة' }).waitFor();
 });
 
+test('two children of one name, who have no phones, are known by their parents’ numbers', async () => {
+  const { groupId } = await groupOf('جبر', ['سارة']);
+  for (const parentPhone of ['01012345678', '01112345678']) {
+    const { id: studentId } = await make.student({ fullName: 'أحمد محمد', phone: null, parentPhone });
+    await make.enrolment({ groupId, studentId });
+  }
+  await api.attendance.createSession({ groupId, method: 'manual' });
+  await open('/attendance');
+  await select('جبر');
+  await row('01112345678').getByRole('button', { name: 'حاضر' }).click();
+  await row('01112345678').getByText('manual').waitFor(); // among the latest check-ins
+  await row('01012345678').getByText('غائب').waitFor();
+  expect(await row('سارة').innerText()).not.toContain('·');
+});
+
 test('an old roll keeps who was there, and calls nobody absent who joined the group later', async () => {
   const { groupId, studentIds } = await groupOf('لغات', ['ملك', 'زياد']);
   const { id } = await api.attendance.createSession({ groupId, method: 'manual' });

@@ -1,6 +1,7 @@
 import type { RosterEntry, SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { tellApart } from '../../shell/display/tell-apart.ts';
 
 const CHECKIN_POLL_MS = 3000;
 export const POLL_SECONDS = CHECKIN_POLL_MS / 1000;
@@ -14,11 +15,24 @@ export interface Attendee extends RosterEntry {
   standing: 'present' | 'absent' | 'joined_later';
 }
 
+/** Two children can have one name, and no phone of their own: their parents' numbers are added. */
+async function loadRoster(groupId: string, sessionId: string) {
+  const roster = await api.attendance.rosterFor({ groupId, sessionId });
+  const told = tellApart(
+    roster.map(student => ({
+      student,
+      label: student.fullName,
+      known: { parentPhone: student.parentPhone },
+    })),
+  );
+  return told.map(({ student, label }) => ({ ...student, fullName: label }));
+}
+
 /** The group's students, and who is present. */
 export function useRollCall(session: SessionWithGroup | undefined) {
   const { id = '', groupId = '', status } = session ?? {};
   const listed = useOperation(
-    () => (id && status ? api.attendance.rosterFor({ groupId, sessionId: id }) : undefined),
+    () => (id && status ? loadRoster(groupId, id) : undefined),
     [id, groupId, status],
     {
       failed: 'attendance.toast.load_roster_failed',

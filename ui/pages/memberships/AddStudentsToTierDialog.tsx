@@ -116,11 +116,11 @@ export function AddStudentsToTierDialog({ tier, members, onAssigned, onClose }: 
   );
 }
 
-function CandidateFacts({ studentPhone, currentTier }: Candidate) {
+function CandidateFacts({ studentPhone, studentParentPhone, currentTier }: Candidate) {
   const { t, language } = useLanguage();
   return (
     <span className="flex gap-3">
-      <Ltr>{studentPhone}</Ltr>
+      <Ltr>{studentPhone || studentParentPhone}</Ltr>
       {currentTier && (
         <TierChip tier={currentTier}>
           {t('memberships.tier_detail.will_switch_from', { tier: tierName(currentTier, language) || '—' })}

@@ -8,7 +8,7 @@ const { api, ground, make, query, page, open, dialog, button } = await startScre
 
 test('a tier is made, filled with students, archived and restored', async () => {
   await make.student({ fullName: 'أحمد سمير' });
-  await make.student({ fullName: 'منى عادل' });
+  await make.student({ fullName: 'منى عادل', phone: null, parentPhone: '01012345678' });
   await open('/memberships');
   await button('شريحة جديدة').first().click();
   await dialog.getByPlaceholder('ذهبي').fill('برونزي');
@@ -21,6 +21,7 @@ test('a tier is made, filled with students, archived and restored', async () => 
 
   await button('برونزي').click();
   await button('إضافة طلبة').click();
+  await dialog.getByText('01012345678').waitFor();
   await dialog.getByText('منى عادل').click();
   await dialog.getByRole('searchbox').fill('احمد');
   await dialog.getByText('أحمد سمير').click();
