@@ -5,6 +5,7 @@ import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useDrafts } from '../../shell/data/drafts.tsx';
+import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { sheetOf } from '../../shell/display/csv-text.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
@@ -12,19 +13,24 @@ import { namesApart } from '../../shell/display/tell-apart.ts';
 import {
   Button,
   Card,
-  EmptyState,
   FigureCard,
   FigureGrid,
+  Filters,
   Ltr,
-  PageActions,
+  Pagination,
+  SearchField,
   Table,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { ExportButton } from '../../shell/layout/ExportButton.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { cumulativeGrade, GradeBadge, gradeLabel, useGradeLadder } from '../grade-ladder/index.ts';
 import { AttemptReviewDialog } from './AttemptReviewDialog.tsx';
 import { AttemptGrade, AttemptStatusBadge, isFullyMarked, Score, tierOf } from './badges.tsx';
 import { isOver, mean, type OpenExam, round1 } from './exam.ts';
+
+/** All rows are drawn anew when a paper is opened: six hundred took an old computer ten seconds. */
+const PAGE_SIZE = 100;
 
 /** Two children can have one name, and a retake deletes a paper. */
 async function loadAttempts(examId: string) {
@@ -51,71 +57,85 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
       onFailed: () => review(undefined),
     },
   );
+  const [isLong, setIsLong] = useState(false);
+  const [removals, setRemovals] = useState(0);
+  const list = useList(attempts.data, {
+    searchIn: ({ name }) => name,
+    pageSize: PAGE_SIZE,
+    inPlace: isLong ? removals : undefined,
+  });
+  // It stays long: after a reset, the search could disappear with a name in it.
+  if (!isLong && list.found.length > PAGE_SIZE) setIsLong(true);
+  if (list.found.some(list.isGone)) setRemovals(removals + 1); // a deleted paper keeps no place
   const reset = useReset(exam, () => Promise.all([attempts.reload(), onReset()]));
 
   if (!attempts.data) return <Pending operation={attempts} />;
   return (
     <div className="grid grid-cols-1 gap-4">
       <Figures attempts={attempts.data} />
-      {attempts.data.length === 0 ? (
+      {attempts.data.length > 0 && (
+        <Filters>
+          {isLong && <SearchField {...list.search} placeholder={t('exams.results.search_placeholder')} />}
+          <span className="push" />
+          <ResultsExport exam={exam} onLoaded={loaded => attempts.setData(() => loaded)} />
+        </Filters>
+      )}
+      {list.found.length === 0 ? (
         <Card>
-          <EmptyState
+          <EmptyList
+            list={list}
             icon={ChartColumn}
             title={t('exams.results.empty_title')}
             description={t('exams.results.empty_body')}
           />
         </Card>
       ) : (
-        <>
-          <PageActions>
-            <ResultsExport exam={exam} onLoaded={loaded => attempts.setData(() => loaded)} />
-          </PageActions>
-          <Table
-            columns={{
-              student: { kind: 'person', className: 'name' },
-              started: { kind: 'time', width: 148 },
-              submitted: { kind: 'time', width: 148 },
-              score: 'number',
-              grade: isAcademic ? 'status' : undefined,
-              status: { kind: 'status', width: 208 },
-              actions: { kind: 'menu', width: 176 },
-            }}
-            headOf={column => column !== 'actions' && t(`exams.results.col.${column}`)}
-            rows={attempts.data}
-            cellsOf={attempt => ({
-              student: attempt.name,
-              started: formatInstant(attempt.startedAt, 'yyyy-MM-dd HH:mm'),
-              submitted: attempt.submittedAt && formatInstant(attempt.submittedAt, 'yyyy-MM-dd HH:mm'),
-              score: <Score {...attempt} />,
-              grade: <AttemptGrade attempt={attempt} ladder={ladder} />,
-              status: <AttemptStatusBadge {...attempt} />,
-              actions: (
-                <>
-                  <Button
-                    size="sm"
-                    variant="ghost"
-                    icon={Eye}
-                    busy={attempt.id === reviewedId && reviewed.loading}
-                    onClick={() => review(attempt.id)}
-                  >
-                    {t('exams.results.view')}
-                  </Button>
-                  <Button
-                    size="sm"
-                    variant="danger-quiet"
-                    className="ms-2"
-                    icon={RotateCcw}
-                    busy={reset.busyWith(attempt)}
-                    onClick={() => reset(attempt)}
-                  >
-                    {t('exams.results.reset')}
-                  </Button>
-                </>
-              ),
-            })}
-          />
-        </>
+        <Table
+          columns={{
+            student: { kind: 'person', className: 'name' },
+            started: { kind: 'time', width: 148 },
+            submitted: { kind: 'time', width: 148 },
+            score: 'number',
+            grade: isAcademic ? 'status' : undefined,
+            status: { kind: 'status', width: 208 },
+            actions: { kind: 'menu', width: 176 },
+          }}
+          headOf={column => column !== 'actions' && t(`exams.results.col.${column}`)}
+          rows={list.paged}
+          cellsOf={attempt => ({
+            student: attempt.name,
+            started: formatInstant(attempt.startedAt, 'yyyy-MM-dd HH:mm'),
+            submitted: attempt.submittedAt && formatInstant(attempt.submittedAt, 'yyyy-MM-dd HH:mm'),
+            score: <Score {...attempt} />,
+            grade: <AttemptGrade attempt={attempt} ladder={ladder} />,
+            status: <AttemptStatusBadge {...attempt} />,
+            actions: (
+              <>
+                <Button
+                  size="sm"
+                  variant="ghost"
+                  icon={Eye}
+                  busy={attempt.id === reviewedId && reviewed.loading}
+                  onClick={() => review(attempt.id)}
+                >
+                  {t('exams.results.view')}
+                </Button>
+                <Button
+                  size="sm"
+                  variant="danger-quiet"
+                  className="ms-2"
+                  icon={RotateCcw}
+                  busy={reset.busyWith(attempt)}
+                  onClick={() => reset(attempt)}
+                >
+                  {t('exams.results.reset')}
+                </Button>
+              </>
+            ),
+          })}
+        />
       )}
+      <Pagination {...list.pager} />
       {reviewed.data && (
         <AttemptReviewDialog
           // Starts anew when a colleague has marked the paper, so that nobody replaces those marks unseen.

@@ -331,6 +331,51 @@ test('an essay is graded within its marks, exported with what came since, and cl
   await row('منى علي').waitFor({ state: 'detached' });
 });
 
+test('over a hundred papers have pages and a search, and keep their places while they are marked and others come in', async () => {
+  const exam = await newExam();
+  const question = { questionType: 'essay', questionText: 'Why?', marks: 5 } as const;
+  await api.exams.addQuestion(exam.id, question);
+  const start = async (fullName: string, submittedAt?: Date) =>
+    make.row(schema.examAttempts, {
+      examId: exam.id,
+      studentId: (await make.student({ fullName })).id,
+      sessionToken: fullName,
+      totalMarks: 5,
+      status: submittedAt ? 'submitted' : 'in_progress',
+      submittedAt,
+      needsManualGrading: true,
+    });
+  for (let minute = 0; minute <= 100; minute++)
+    await start(`طالب رقم ${minute}`, new Date(2026, 2, 1, 9, minute));
+  await open(`/exams/${exam.id}`);
+  await tab('النتايج').click();
+  const papers = page.getByRole('row').filter({ has: button('عرض') });
+  await papers.last().getByText('طالب رقم 1', { exact: true }).waitFor();
+  expect(await papers.count()).toBe(100);
+
+  await start('منى سمير');
+  await papers.nth(1).getByRole('button', { name: 'عرض' }).click();
+  await page.getByLabel('الدرجة الممنوحة').fill('4');
+  await button('حفظ الدرجات').click();
+  await papers.nth(1).getByText('4 / 5').waitFor();
+  expect(await papers.nth(1).innerText()).toContain('طالب رقم 99');
+  await button('التالي').click();
+  await papers.last().getByText('منى سمير').waitFor();
+
+  const search = page.getByPlaceholder('ابحث عن طالب...');
+  for (const name of ['منى سمير', 'طالب رقم 99']) {
+    await search.fill(name);
+    await expect.poll(() => papers.count()).toBe(1);
+    await row(name).getByRole('button', { name: 'إعادة' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'إعادة' }).click();
+    await page.getByText('لا توجد نتائج').waitFor();
+  }
+  await search.fill('');
+  await expect.poll(() => papers.count()).toBe(100);
+  const { lines } = await downloadedCsv(page.getByRole('button', { name: 'CSV' }));
+  expect(lines).toHaveLength(101);
+});
+
 test('of two children with one name, the question before a retake says whose paper it deletes', async () => {
   const exam = await newExam();
   for (const parentPhone of ['01012345678', '01112345678']) {
