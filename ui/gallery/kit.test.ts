@@ -266,6 +266,19 @@ test('a number from abroad under Egypt asks for its country', async () => {
   await note.waitFor({ state: 'detached' });
 });
 
+test('a mobile that is corrected in its middle is taken for a landline only if it is left so', async () => {
+  const input = page.getByLabel('هاتف');
+  const note = page.getByText('ده مش موبايل مصري');
+  await input.fill('1032345678');
+  await input.press('Home');
+  await input.press('ArrowRight');
+  await input.press('Delete');
+  expect(await input.inputValue()).toBe('13 2345678');
+  expect(await note.count()).toBe(0);
+  await input.blur();
+  await note.waitFor();
+});
+
 test('the phone field takes a pasted dial code for what it is, and deletes across its gap', async () => {
   const input = page.getByLabel('هاتف');
   const value = () => page.locator('.field', { has: input }).locator('.hint').textContent();

@@ -27,7 +27,7 @@ import { Ltr } from '../lists/table.tsx';
 import { isPaste } from './controls.ts';
 import { useField } from './field.tsx';
 import { Flag } from './flags.tsx';
-import { Note } from './typed-text.tsx';
+import { Note, onceReleased } from './typed-text.tsx';
 
 interface PhoneInputProps
   extends Pick<
@@ -64,6 +64,8 @@ export function PhoneInput({
   const link = useField();
   const [country, setCountry] = useCountry(value, defaultCountry);
   const [left, setLeft] = useState(false);
+  /** A mobile can look like a landline while digits in its middle are corrected: the note would come and go. */
+  const [isCorrected, setCorrected] = useState(false);
   const keepCaret = useCaretAmongDigits();
 
   const shown = nationalDisplay(value, country);
@@ -104,14 +106,20 @@ export function PhoneInput({
             onChange={event => {
               const [before, after] = splitAtCaret(event.target, shown, event.nativeEvent as InputEvent);
               keepCaret(event.target, digitsOnly(before).length);
+              setCorrected(digitsOnly(after) !== '');
               emit(country, before + after);
             }}
             onPaste={paste}
-            onBlur={() => setLeft(true)}
+            onBlur={() => {
+              setLeft(true);
+              onceReleased(() => setCorrected(false));
+            }}
           />
         </div>
       </div>
-      {country.code === 'EG' && isNoEgyptianMobile(shown) && <Note>{t('common.phone_input.no_mobile')}</Note>}
+      {country.code === 'EG' && !isCorrected && isNoEgyptianMobile(shown) && (
+        <Note>{t('common.phone_input.no_mobile')}</Note>
+      )}
     </>
   );
 }
