@@ -15,6 +15,12 @@ import {
   DialogTitle,
 } from './dialog.tsx';
 
+interface Choice {
+  id: string;
+  text: string;
+  hint?: ReactNode;
+}
+
 export interface ConfirmOptions {
   title: string;
   body?: ReactNode;
@@ -29,7 +35,7 @@ export interface ConfirmOptions {
   /** Another button, for a less drastic action. */
   instead?: { text: string; action: () => unknown };
   /** Several answers instead of the confirming button. Enter chooses none of them. */
-  choices?: { id: string; text: string; hint?: ReactNode }[];
+  choices?: Choice[];
   onChoose?: (id: string) => unknown;
   /** A click outside doesn't cancel: for questions that come while the user goes on with the next row. */
   staysOpen?: boolean;
@@ -137,6 +143,20 @@ export function ConfirmDialog({
   const cancel = useRef<HTMLButtonElement>(null);
   const yes = useRef<HTMLButtonElement>(null);
   const confirmed = useRef(false);
+  const answerOf = ({ id, text, hint }: Choice) => (
+    <button
+      key={id}
+      type="button"
+      className="choice h-auto min-h-12 flex-col items-start gap-0.5 px-4 py-2.5 text-start"
+      onClick={() => {
+        onCancel();
+        onChoose?.(id);
+      }}
+    >
+      <bdi>{text}</bdi>
+      {hint && <span className="muted font-normal text-sm">{hint}</span>}
+    </button>
+  );
   return (
     <Dialog open={open} onOpenChange={busy ? undefined : onCancel}>
       <DialogContent
@@ -168,22 +188,11 @@ export function ConfirmDialog({
           )}
         </DialogHeader>
         {choices && (
-          <DialogBody className="pt-0">
-            {choices.map(({ id, text, hint }) => (
-              <button
-                key={id}
-                type="button"
-                className="choice h-auto min-h-12 flex-col items-start gap-0.5 px-4 py-2.5 text-start"
-                onClick={() => {
-                  onCancel();
-                  onChoose?.(id);
-                }}
-              >
-                <bdi>{text}</bdi>
-                {hint && <span className="muted font-normal text-sm">{hint}</span>}
-              </button>
-            ))}
-          </DialogBody>
+          <>
+            <DialogBody className="pt-0 pb-2">{choices.slice(0, -1).map(answerOf)}</DialogBody>
+            {/* Mostly none of the others: it stays in view below a long list. */}
+            <div className="form px-6 pt-2 pb-5">{choices.slice(-1).map(answerOf)}</div>
+          </>
         )}
         <DialogFooter>
           {!isMessage && (
