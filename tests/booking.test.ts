@@ -237,7 +237,11 @@ test('in a university, the approval asks about a student who comes back with a n
   const request = page.getByRole('row').filter({ hasText: studentName });
   const question = page.getByRole('alertdialog');
   await request.getByRole('button', { name: 'قبول' }).click();
-  await question.getByRole('button', { name: /هندسة.*تانية/ }).click();
+  const former = question.getByRole('button', { name: /هندسة.*تانية/ });
+  await former.waitFor();
+  await page.keyboard.press('ArrowDown'); // whoever presses it has seen the question
+  await page.mouse.click(5, 5); // on the next request, say
+  await former.click();
   await question.getByText(/بتاع .*Omar Tarek Sami.* شخصيًا؟/).waitFor();
   await question.getByRole('button', { name: 'أيوه، احفظه واقبل' }).click();
   await request.getByText('مقبولة').waitFor();

@@ -133,6 +133,7 @@ export function useApproval({ reload, show }: ApprovalOptions) {
       onChoose(child) {
         answer = { child };
       },
+      staysOpen: true,
     });
     return answer;
   }
