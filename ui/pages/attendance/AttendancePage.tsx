@@ -109,7 +109,8 @@ export default function AttendancePage() {
           openCount={openCount}
           filter={filter}
           onFilter={setFilter}
-          timesOpened={timesOpened}
+          // A search finds more once the groups' teachers are known.
+          inPlace={`${filter} ${timesOpened} ${groups.loading}`}
           selected={selected}
           selectedHasCheckins={rollCall.checkins.length > 0}
           onSelect={setChosen}

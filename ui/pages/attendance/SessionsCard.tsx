@@ -36,7 +36,8 @@ interface SessionsCardProps {
   selectedHasCheckins: boolean;
   filter: SessionFilter;
   onFilter: (filter: SessionFilter) => void;
-  timesOpened: number;
+  /** Rows keep their places until this changes. */
+  inPlace: string;
   onSelect: (session: SessionWithGroup) => void;
 }
 
@@ -48,7 +49,7 @@ export function SessionsCard({
   selectedHasCheckins,
   filter,
   onFilter,
-  timesOpened,
+  inPlace,
   onSelect,
 }: SessionsCardProps) {
   const t = useVerticalT();
@@ -57,7 +58,7 @@ export function SessionsCard({
     searchIn: session => [searchedText(session), [session.group?.name, hintOf(session)].join(' ')],
     filter: ({ status }) => filter === 'all' || status === filter,
     pageSize: 8,
-    inPlace: `${filter} ${timesOpened}`,
+    inPlace,
   });
 
   return (

@@ -3,6 +3,7 @@ import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { DAY_MS } from '../../../common/day.ts';
 import { WEEKDAYS } from '../../../common/schedule.ts';
 import { schema } from '../../../db/client.ts';
+import { asOneTransaction } from '../../../db/connection.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
 import { holdCalls, pressAny } from '../../../tests/support/held-calls.ts';
@@ -236,6 +237,25 @@ test('among roll calls of equal name, the teacher’s is found by both names tog
     await page.getByPlaceholder('ابحث في الجلسات').fill(typed);
     await expect.poll(() => rolls.allInnerTexts()).toEqual([expect.stringContaining('مستر حاتم')]);
   }
+});
+
+test('a search for a teacher that stood before all roll calls were loaded shows the newest first', async () => {
+  const { id: teacherId } = await make.teacher({ name: 'شريف' });
+  const running = await make.group({ name: 'سبت 8', teacherId });
+  const archived = await make.group({ name: 'حد 8', teacherId, status: 'inactive', archivedAt: new Date() });
+  for (const { id: groupId } of [running, archived]) await api.attendance.createSession({ groupId });
+  await open('/attendance');
+  await page.getByPlaceholder('ابحث في الجلسات').fill('شريف');
+  const names = page.locator('li button[aria-pressed] > :first-child');
+  await expect.poll(() => names.allInnerTexts()).toEqual(['سبت 8']);
+
+  await asOneTransaction(ground.database.url, async blocking => {
+    await blocking.query('lock table semesters'); // holds back the groups
+    await button('الكل').click();
+    await expect.poll(ground.database.countWaiting).toBe(1);
+    await api.attendance.listSessions(); // so the page has them too
+  });
+  await expect.poll(() => names.allInnerTexts()).toEqual(['حد 8', 'سبت 8']);
 });
 
 test('on a day without a lesson, the last roll call is offered before a new one, unless one was moved to today or the group has no week', async () => {
