@@ -130,6 +130,7 @@ test('a subject that shares its name is named with its grade or code', async () 
     { level: 'First' },
     { level: 'Second', courseCode: 'PHYS201' },
   ];
+  await make.subject({ name: 'Physics', level: 'First', courseCode: 'phys101' }); // entered twice
   const ids = [];
   for (const course of physics) ids.push((await make.subject({ name: 'Physics', ...course })).id);
   const names = ['(PHYS101)', '(PHYS151)', '(First · —)', '(Second)'].map(end => `Physics ${end}`);

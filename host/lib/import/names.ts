@@ -56,7 +56,7 @@ export async function loadNames(tenantId: string, source: NameSource) {
     find(name: string) {
       const all = byName.get(keyOf(name)) ?? [];
       const used = all.filter(one => one.isUsed);
-      return [...new Map((used.length ? used : all).map(one => [one.distinctBy, one])).values()];
+      return [...new Map((used.length ? used : all).map(one => [keyOf(one.distinctBy), one])).values()];
     },
     /** The name as it is stored, unless several names are spelt alike. */
     spell(name: string) {
