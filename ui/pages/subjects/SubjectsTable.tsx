@@ -30,7 +30,12 @@ interface SubjectsTableProps {
 
 export function SubjectsTable({ subjects, all, actionsWidth, cellsOf }: SubjectsTableProps) {
   const t = useVerticalT();
-  const entries = all.map(({ id, name, courseCode }) => ({ id, label: name, known: { courseCode } }));
+  // What was just restored or deleted stays on the page, but is no longer among all.
+  const entries = [...all, ...subjects].map(({ id, name, courseCode }) => ({
+    id,
+    label: name,
+    known: { courseCode },
+  }));
   const names = new Map(tellApart(entries).map(({ id, label }) => [id, label]));
   return (
     <Table

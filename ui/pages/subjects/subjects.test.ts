@@ -70,4 +70,11 @@ test('courses with one name show their codes', async () => {
     if (path === '/reports') await page.getByRole('tab', { name: 'حسب المادة' }).click();
     for (const code of ['PHYS101', 'PHYS151']) await page.getByText(code).first().waitFor();
   }
+
+  for (const { id, name } of await api.subjects.list())
+    if (name === 'Physics') await api.subjects.archive(id);
+  await open('/subjects/archive');
+  await row('PHYS101').getByRole('button', { name: 'استعادة' }).click();
+  await row('PHYS101').getByText('مابقاش في الأرشيف').waitFor();
+  await row('PHYS151').getByRole('button', { name: 'استعادة' }).waitFor();
 });
