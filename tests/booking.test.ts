@@ -564,16 +564,19 @@ test('decided requests keep their places, with what the family needs, until the 
 });
 
 test('a request names each day beside its hours, and its status can be read on a small laptop', async () => {
-  const online = { location: null, meeting_url: null, mode: 'online' } as const;
+  const hours = { start_time: '16:00', end_time: '17:30' };
+  const own = { ...hours, meeting_url: null };
   const group = await make.group({
     deliveryMode: 'hybrid',
     scheduleJson: {
+      ...hours,
       days: ['Saturday', 'Sunday', 'Monday', 'Tuesday', 'Wednesday'],
-      start_time: '16:00',
-      end_time: '17:30',
-      location: 'القاعة الكبيرة في الدور التاني',
+      location: null,
     },
-    hybridDaySettings: { saturday: { ...online, start_time: '14:00', end_time: '15:30' } },
+    hybridDaySettings: {
+      saturday: { ...own, mode: 'online', location: null, start_time: '14:00', end_time: '15:30' },
+      sunday: { ...own, mode: 'offline', location: 'القاعة الكبيرة في الدور التاني' },
+    },
   });
   const wish = { requestedGroupId: group.id, subjectId: group.subjectId };
   await make.row(schema.bookingRequests, { ...wish, studentName: 'تالين', parentPhone: '+201055550300' });
@@ -588,7 +591,8 @@ test('a request names each day beside its hours, and its status can be read on a
     await request.getByText(saturday, { exact: true }).waitFor();
     await request.getByText(place).waitFor();
     await request.getByText('القاعة الكبيرة').waitFor();
-    expect(await request.evaluate(linesOfHours)).toEqual([true, true]);
+    expect(await request.evaluate(linesOfHours)).toEqual([true, true, true]);
+    expect(await request.locator('td:nth-child(4) bdi:empty').count()).toBe(0); // it would show a dash
     expect(await request.evaluate(isStatusCovered)).toBe(false);
   }
 });

@@ -130,17 +130,22 @@ function Group({ group, isWaiting }: { group: RequestedGroup; isWaiting: boolean
     <>
       <GroupName name={name} branch={branch} />
       {hasTimes &&
-        week.map(({ days, hours, ...line }) => (
-          <div key={days[0]} className="hint">
-            <p className="[&>bdi]:whitespace-nowrap">
-              {`${formatWeekdays(days, t)}\u00A0`}
-              <Ltr>{hours}</Ltr>
-            </p>
-            <p>
-              <bdi>{placeOf(line, t)}</bdi>
-            </p>
-          </div>
-        ))}
+        week.map(({ days, hours, ...line }) => {
+          const place = placeOf(line, t);
+          return (
+            <div key={days[0]} className="hint">
+              <p className="[&>bdi]:whitespace-nowrap">
+                {`${formatWeekdays(days, t)}\u00A0`}
+                <Ltr>{hours}</Ltr>
+              </p>
+              {place && (
+                <p>
+                  <bdi>{place}</bdi>
+                </p>
+              )}
+            </div>
+          );
+        })}
       {hasTimes && semester && <p className="hint">{termOf(semester)}</p>}
     </>
   );
