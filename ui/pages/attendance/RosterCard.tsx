@@ -34,7 +34,7 @@ export function RosterCard({ rollCall, session, searchField }: RosterCardProps) 
   const isSilent = Boolean(useSilence());
   const isOpen = session.status === 'open';
   const list = useList(roster, {
-    searchIn: ({ fullName, phone, parentPhone }) => [fullName, phone, parentPhone].join('\n'),
+    searchIn: ({ ownName, phone, parentPhone }) => [ownName, phone, parentPhone].join('\n'),
     sort: byName,
     pageSize: 100, // with a queue at the door nobody turns pages
     inPlace: '',

@@ -298,10 +298,14 @@ test('on a day without a lesson, the last roll call is offered before a new one,
   await page.getByRole('alertdialog', { name: 'الترم خلص، فالمجموعة دي مالهاش حصة' }).waitFor();
 });
 
-test('two children of one name, who have no phones, are known by their parents’ numbers', async () => {
+test('children of one name are known by their parents’ numbers, and found by their names and own phones', async () => {
   const { groupId } = await groupOf('جبر', ['سارة']);
-  for (const parentPhone of ['01012345678', '01112345678']) {
-    const { id: studentId } = await make.student({ fullName: 'أحمد محمد', phone: null, parentPhone });
+  for (const [parentPhone, phone = null] of [
+    ['01012345678'],
+    ['01112345678'],
+    ['01212345678', '01512345678'],
+  ] as const) {
+    const { id: studentId } = await make.student({ fullName: 'أحمد محمد', phone, parentPhone });
     await make.enrolment({ groupId, studentId });
   }
   await api.attendance.createSession({ groupId, method: 'manual' });
@@ -311,6 +315,9 @@ test('two children of one name, who have no phones, are known by their parents�
   await row('01112345678').getByText('manual').waitFor(); // among the latest check-ins
   await row('01012345678').getByText('غائب').waitFor();
   expect(await row('سارة').innerText()).not.toContain('·');
+  await page.getByPlaceholder('ابحث عن طالب...').fill('أحمد محمد 01512345678');
+  await row('سارة').waitFor({ state: 'detached' });
+  await row('01212345678').waitFor();
 });
 
 test('an old roll keeps who was there, and calls nobody absent who joined the group later', async () => {

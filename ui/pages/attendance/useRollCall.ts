@@ -11,6 +11,8 @@ export const OTHERS_POLL_MS = 15_000;
 export type RollCall = ReturnType<typeof useRollCall>;
 
 export interface Attendee extends RosterEntry {
+  /** The full name alone. */
+  ownName: string;
   /** A student who joined the group after the lesson isn't absent, but can be marked present. */
   standing: 'present' | 'absent' | 'joined_later';
 }
@@ -25,7 +27,7 @@ async function loadRoster(groupId: string, sessionId: string) {
       known: { parentPhone: student.parentPhone },
     })),
   );
-  return told.map(({ student, label }) => ({ ...student, fullName: label }));
+  return told.map(({ student, label }) => ({ ...student, ownName: student.fullName, fullName: label }));
 }
 
 /** The group's students, and who is present. */
