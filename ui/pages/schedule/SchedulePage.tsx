@@ -2,6 +2,7 @@ import { Funnel } from 'lucide-react';
 import { useCallback, useState } from 'react';
 import { addDays, daysBetween, today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
+import { findOccurrences, type Occurrence } from '../../../common/occurrences.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -15,7 +16,7 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { CancelLessonDialog } from './CancelLessonDialog.tsx';
 import type { DayRange, PickedLesson } from './LessonCalendar.tsx';
 import { type LessonDialog, LessonPopover } from './LessonPopover.tsx';
-import { expandLessonOccurrences } from './lesson-events.ts';
+import { eventOf } from './lesson-events.ts';
 import { MeetingOverrideDialog } from './MeetingOverrideDialog.tsx';
 import { RescheduleLessonDialog } from './RescheduleLessonDialog.tsx';
 
@@ -56,11 +57,8 @@ export default function SchedulePage() {
       const running = groups.filter(
         group => isRunning(group) && (teacherId === ALL || group.teacher?.id === teacherId),
       );
-      const lessonsOf = (some: typeof groups) =>
-        expandLessonOccurrences(days.from, days.to, some, known.overrides);
-      // Otherwise a group would be named with its term as soon as the next term's is entered.
-      const met = new Set(lessonsOf(running).map(({ occurrence }) => occurrence.groupId));
-      return lessonsOf(toldApart(running.filter(({ id }) => met.has(id))));
+      const occurrences = findOccurrences(days.from, days.to, running, known.overrides);
+      return withTeachers(occurrences, running).map(eventOf);
     },
     [groups, known, teacherId],
   );
@@ -126,11 +124,20 @@ export default function SchedulePage() {
 }
 
 /** Equal names add the teacher first, since a lesson has little room, and more only if one has several such groups. */
-function toldApart(groups: GroupWithRelations[]) {
+function withTeachers(occurrences: Occurrence[], groups: GroupWithRelations[]) {
+  // With all groups, one would be named with its term as soon as the next term's is entered.
+  const met = new Set(occurrences.map(({ groupId }) => groupId));
   const taught = tellApart(
-    groups.map(group => ({ group, label: group.name, known: { teacher: group.teacher } })),
+    groups
+      .filter(({ id }) => met.has(id))
+      .map(group => ({ group, label: group.name, known: { teacher: group.teacher } })),
   );
-  return namesApart(taught.map(({ group, label }) => ({ ...group, name: label })));
+  const told = namesApart(taught.map(({ group, label }) => ({ ...group, name: label })));
+  const names = new Map(told.map(({ id, name }) => [id, name]));
+  return occurrences.map(occurrence => ({
+    ...occurrence,
+    groupName: names.get(occurrence.groupId) ?? occurrence.groupName,
+  }));
 }
 
 /** Also loads as many days before and after the shown ones, so that the next page is there at once. */

@@ -28,7 +28,7 @@ const LOOKS = {
   rescheduled_target: { kind: 'moved-to', mark: ' (↪)', hasTone: true },
 };
 
-function eventOf(occurrence: Occurrence): LessonEvent {
+export function eventOf(occurrence: Occurrence): LessonEvent {
   const { groupId, groupName, teacherId, status } = occurrence;
   const { originalDate: day, originalStartTime: start, originalEndTime: end } = occurrence;
   const { kind, mark, hasTone } = LOOKS[status];
