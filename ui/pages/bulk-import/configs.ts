@@ -115,7 +115,7 @@ export const studentsImportConfig = configOf('students', {
     ...phone,
     hasSecond: true,
     ifMissing: 'bulk_import.no_parent_phones',
-    academicSubstitute: 'phone', // messages go to the students themselves
+    academicSubstitute: 'phone', // gets the messages of those without a parent's number
   },
   grade,
 });

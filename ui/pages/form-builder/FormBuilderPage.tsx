@@ -145,7 +145,7 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
     setAddedId(field.id);
   }
   const isRequired = (essential: string) => fields.some(({ id, required }) => id === essential && required);
-  // A university's students are told themselves.
+  // A university's messages go to the student's own number if there is none of a parent.
   const asksForPhone = isRequired('field_parent') || (isAcademic && isRequired('field_phone'));
   const addOwn = () =>
     add({

@@ -6,7 +6,7 @@ import { NoResults } from './EmptyCard.tsx';
 import { ReportListControls } from './ReportListControls.tsx';
 import { COUNT_SORTS, type RowWithCounts } from './sorts.ts';
 
-/** For `CountedList`. */
+/** Apart from `CountedList`, which isn't shown for a semester without rows: search and order outlast it. */
 export function useCountedList<Row extends RowWithCounts>(
   rows: Row[],
   searchIn: (row: Row) => string | (string | null)[],

@@ -59,7 +59,10 @@ export function Field({ label, required, hint, error, children }: FieldProps) {
   );
 }
 
-/** Keeps their place as a state, for notes that are there from the first moment. */
+/**
+ * Their place is a state, for notes that are there from the first moment, but not one of `Field`, which would draw its
+ * control twice.
+ */
 function WithNotes({ children }: { children: ReactNode }) {
   const [notes, setNotes] = useState<HTMLElement | null>(null);
   return (

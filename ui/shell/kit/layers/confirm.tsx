@@ -34,7 +34,10 @@ export interface ConfirmOptions {
   midWriting?: boolean;
   /** Another button, for a less drastic action. */
   instead?: { text: string; action: () => unknown };
-  /** Several answers instead of the confirming button. Enter chooses none of them. */
+  /**
+   * Several answers instead of the confirming button. Enter chooses none of them. The last one stays in view below a long
+   * list: it is for "none of these".
+   */
   choices?: Choice[];
   onChoose?: (id: string) => unknown;
   /** A click outside doesn't cancel: for questions that come while the user goes on with the next row. */
@@ -190,8 +193,7 @@ export function ConfirmDialog({
         {choices && (
           <>
             <DialogBody className="pt-0 pb-2">{choices.slice(0, -1).map(answerOf)}</DialogBody>
-            {/* Mostly none of the others: it stays in view below a long list. */}
-            <div className="form px-6 pt-2 pb-5">{choices.slice(-1).map(answerOf)}</div>
+            <div className="grid px-6 pt-2 pb-5">{choices.slice(-1).map(answerOf)}</div>
           </>
         )}
         <DialogFooter>
