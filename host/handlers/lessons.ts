@@ -8,14 +8,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { findMisled } from '../lib/lessons/expectations.ts';
 import { type MeetingFields, setMeetingFields } from '../lib/lessons/meeting.ts';
-import {
-  findReach,
-  isHeldOnline,
-  type LessonEvent,
-  loadAudience,
-  stampTold,
-  tellFamilies,
-} from '../lib/lessons/notice.ts';
+import { findReach, type LessonEvent, loadAudience, stampTold, tellFamilies } from '../lib/lessons/notice.ts';
 import {
   assertHHmm,
   assertIsoDate,
@@ -206,7 +199,7 @@ type NewOverride = Omit<typeof overrides.$inferInsert, keyof ReturnType<typeof r
 function storeChange(ctx: SessionContext, input: Change, readChange: () => NewOverride) {
   // A transaction's outcome is known even if the answer is lost: a second try would be refused, and no family told.
   return getDb().transaction(async db => {
-    const [, { values, group, ...told }] = await together(
+    const [, { values, ...told }] = await together(
       () => requirePermission(ctx, 'schedule.manage', db),
       async () => {
         const slot = readSlot(requireTenant(ctx), input);
@@ -225,7 +218,7 @@ function storeChange(ctx: SessionContext, input: Change, readChange: () => NewOv
         setWhere: and(ofTenant(ctx, overrides), eq(overrides.action, 'meta')),
       })
       .returning();
-    if (override) return { override, isOnline: isHeldOnline(group, override), ...told };
+    if (override) return { override, ...told };
     throw codedError('LESSON_OVERRIDE_EXISTS', 'This lesson has already been cancelled or rescheduled.');
   });
 }

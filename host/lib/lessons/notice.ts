@@ -1,7 +1,7 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import { isMailSetUp, isWhatsAppSetUp, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import { now } from '../../../common/clock.ts';
-import { lessonOn, type ScheduledGroup } from '../../../common/schedule.ts';
+import { lessonOn } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
@@ -31,15 +31,12 @@ export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boo
       : recipient,
   );
   return {
-    group,
     names: { groupName: group.name, centerName },
+    // A moved lesson is held as on its old day. A hybrid group's day without a mode counts as in person.
+    isOnline: lessonOn(group, slot.originalDate)?.deliveryMode === 'online',
     recipients: notify === false ? [] : recipients,
   };
 }
-
-/** A moved lesson is held as on its old day. A hybrid group's day without a mode counts as in person. */
-export const isHeldOnline = (group: ScheduledGroup, { originalDate }: Override) =>
-  (lessonOn(group, originalDate) ?? group).deliveryMode === 'online';
 
 /** For a message about a lesson's change: its channels, and how many of the group's students it would reach. */
 export async function findReach(
