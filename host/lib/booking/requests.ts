@@ -84,22 +84,17 @@ const readGroups = (ctx: SessionContext) =>
       name: groups.name,
       branch: branches.name,
       semester: { startDate: semesters.startDate, endDate: semesters.endDate },
-      scheduleJson: groups.scheduleJson,
-      hybridDaySettings: groups.hybridDaySettings,
-      deliveryMode: groups.deliveryMode,
+      schedule: {
+        scheduleJson: groups.scheduleJson,
+        hybridDaySettings: groups.hybridDaySettings,
+        deliveryMode: groups.deliveryMode,
+      },
     })
     .from(groups)
     .leftJoin(branches, branchOfGroup(getDb(), ctx))
     .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .where(ofTenant(ctx, groups))
-    .then(found =>
-      byId(
-        found.map(({ scheduleJson, hybridDaySettings, deliveryMode, ...group }) => ({
-          ...group,
-          week: weeklyPlaces({ scheduleJson, hybridDaySettings, deliveryMode }),
-        })),
-      ),
-    );
+    .then(found => byId(found.map(({ schedule, ...group }) => ({ ...group, week: weeklyPlaces(schedule) }))));
 
 /** Callers must limit it to their centre. */
 export const selectRequests = (db: Database, ctx: Caller) =>
