@@ -7,7 +7,7 @@ import { drawReceipt } from '../local/sample/receipt.ts';
 import { startScreens } from './support/centre.ts';
 import { tryPictures } from './support/pictures.ts';
 
-const { ground, api, make, query, page, open, button, pick } = await startScreens();
+const { ground, api, make, query, page, open, button, pick, becomeUniversity } = await startScreens();
 await ground.pointAtStandIns();
 
 const [teacher, subject] = [await make.teacher({ name: 'هشام' }), await make.subject({ name: 'فيزياء' })];
@@ -225,8 +225,7 @@ test('the approval asks which child a name in another script means, and then who
 });
 
 test('in a university, the approval asks about a student who comes back with a new number, and whether the address is his', async () => {
-  onTestFinished(async () => void (await query("update tenants set vertical = 'school'")));
-  await query("update tenants set vertical = 'academic'");
+  await becomeUniversity();
   const { id: requestedGroupId, subjectId } = await make.group();
   const studentName = 'Omar Tarek Sami';
   const about = { faculty: 'هندسة', academicYear: 'تانية', grade: null, parentPhone: null, email: null };
@@ -479,8 +478,7 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
 });
 
 test('in a university, the builder only warns if neither the student nor a parent must give a number', async () => {
-  onTestFinished(async () => void (await query("update tenants set vertical = 'school'")));
-  await query("update tenants set vertical = 'academic'");
+  await becomeUniversity();
   const fields = [{ id: 'field_phone', type: 'phone', label: 'Phone', labelAr: 'هاتف', required: false }];
   await api.formConfig.save({ config: { fields } });
   await open('/forms');

@@ -4,7 +4,7 @@ import { asOneTransaction } from '../../db/connection.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
 
 // A Wednesday evening, after the lesson.
-const { ground, host, api, make, query, hostOf } = await startCentre({
+const { ground, host, api, make, query, hostOf, becomeUniversity } = await startCentre({
   clock: '2026-03-11T19:00:00Z',
   timeZone: 'Africa/Cairo',
 });
@@ -115,12 +115,8 @@ test('families hear of a switch to online teaching; a changed link only leaves i
   });
 });
 
-test('a university student without an address is named after the switch, since the link comes by e-mail', async ({
-  onTestFinished,
-}) => {
-  const become = (vertical: string) => query('update tenants set vertical = $1', [vertical]);
-  onTestFinished(async () => void (await become('school')));
-  await become('academic');
+test('a university student without an address is named after the switch, since the link comes by e-mail', async () => {
+  await becomeUniversity();
   const { id } = await make.group();
   const phone = '01001230001';
   await enrol(id, { fullName: 'with address', parentPhone: null });

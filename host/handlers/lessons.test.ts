@@ -6,7 +6,7 @@ import { WEEKDAYS } from '../../common/schedule.ts';
 import { startCentre } from '../../tests/support/centre.ts';
 import { refusals } from '../../tests/support/refusals.ts';
 
-const { ground, host, api, make, query, hostOf } = await startCentre();
+const { ground, host, api, make, query, hostOf, becomeUniversity } = await startCentre();
 const { lessons } = api;
 await ground.pointAtStandIns();
 
@@ -98,12 +98,8 @@ test('a landline, and what was typed to fill the field, count as no address, and
   ]);
 });
 
-test("in a university, a message goes to the student's own phone if the parents' takes none", async ({
-  onTestFinished,
-}) => {
-  const become = (vertical: string) => query('update tenants set vertical = $1', [vertical]);
-  onTestFinished(async () => void (await become('school')));
-  await become('academic');
+test("in a university, a message goes to the student's own phone if the parents' takes none", async () => {
+  await becomeUniversity();
   const lesson = await aComingLesson();
   const centres = '01001230000';
   await Promise.all(Array.from({ length: 20 }, () => make.student({ phone: centres })));

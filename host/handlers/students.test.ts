@@ -4,7 +4,7 @@ import { asOneTransaction } from '../../db/connection.ts';
 import { createRandom } from '../../local/sample/random.ts';
 import { ALPHA, BETA, startCentre } from '../../tests/support/centre.ts';
 
-const { ground, host, api, make, query, hostOf } = await startCentre();
+const { ground, host, api, make, query, hostOf, becomeUniversity } = await startCentre();
 await ground.pointAtStandIns();
 
 const makeSession = async () => make.row(schema.attendanceSessions, { groupId: (await make.group()).id });
@@ -195,11 +195,8 @@ test('the former address hears of a change, with the new one masked; a failure i
   await expect.poll(log).toContainEqual({ to_address: 'newer@family.test', status: 'failed' });
 });
 
-test('in a university, the former address hears that the student’s own was changed', async ({
-  onTestFinished,
-}) => {
-  onTestFinished(async () => void (await query("update tenants set vertical = 'school'")));
-  await query("update tenants set vertical = 'academic'");
+test('in a university, the former address hears that the student’s own was changed', async () => {
+  await becomeUniversity();
   const { id, fullName } = await make.student({ email: 'old@student.test' });
   await api.students.update(id, { email: 'new@student.test' });
   await expect.poll(() => ground.mail.messages.at(-1)?.subject).toContain(`تم تغيير بريد ${fullName}`);

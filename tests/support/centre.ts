@@ -1,4 +1,4 @@
-import { afterAll, afterEach } from 'vitest';
+import { afterAll, afterEach, onTestFinished } from 'vitest';
 import { controlsOf } from './controls.ts';
 import { type GroundOptions, startGround, storedChoices, type WindowOptions } from './ground.ts';
 
@@ -36,10 +36,18 @@ export async function startCentre({ user = 'owner@alpha.test', clock, ...options
     return other;
   }
 
+  const { query } = ground.database;
+
+  /** Until the end of the test. */
+  async function becomeUniversity() {
+    onTestFinished(async () => void (await query("update tenants set vertical = 'school'")));
+    await query("update tenants set vertical = 'academic'");
+  }
+
   if (clock) await ground.setClock(clock);
   const host = await ground.startHost();
   if (user) await host.signIn(user);
-  return { ground, host, api: host.api, make: ground.make, query: ground.database.query, hostOf };
+  return { ground, host, api: host.api, make: ground.make, query, hostOf, becomeUniversity };
 }
 
 /** The same with a page: `const { page, open } = await startScreens();`. All tests of a file share the page. */
