@@ -46,7 +46,7 @@ export function parsePhone(value: Value, country: CountryCode = DEFAULT_PHONE_CO
   return phone?.isValid() ? phone : (parseDialled(text) ?? phone);
 }
 
-/** For a valid number that begins with the dial code of a listed country, as +966, 00966 or, from Excel, 966. */
+/** Undefined unless the text is a valid number with a listed country's dial code: +966…, 00966… or, from Excel, 966…. */
 export function parseDialled(text: string) {
   const phone = parsePhoneNumberFromString(`+${digitsOnly(text).replace(/^00/, '')}`);
   const isListed = PHONE_COUNTRIES.some(({ dialCode }) => phone?.number.startsWith(dialCode));

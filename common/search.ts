@@ -52,7 +52,7 @@ export function searchPattern(search: string) {
 function numberPattern(number: string) {
   const [prefix = ''] = number.match(/^(?=\+?\d{6})\+?(0*20)?0*(?=[1-9])/) ?? [];
   const shared = spelling(number.slice(prefix.length), IN_NUMBERS);
-  // 054… is also +966 54…: after the dial codes of the Arab countries, without Egypt's.
+  // 054… is also +966 54…. Without Egypt's, the dial codes that phone fields list begin with 21, 24, 96 or 97.
   const abroad = prefix === '0' ? `(?:(?:2[14]|9[67])[0-9]${IN_NUMBERS})?` : '';
   return prefix ? `(?:^|[^1-9١-٩۱-۹])${IN_NUMBERS}${abroad}${shared}` : shared;
 }

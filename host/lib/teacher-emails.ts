@@ -6,8 +6,8 @@ import { ofTenant } from './rows.ts';
 const { teachers } = schema;
 
 /**
- * Takes the addresses from teachers who are hidden since the centre switched between school and university: only one
- * teacher can have an address, and nobody could find them to change theirs.
+ * Takes the addresses from teachers who are hidden since the centre switched between school and university: no two
+ * teachers can have the same address, and nobody finds these to change theirs.
  */
 export async function freeEmails(db: Database, ctx: Caller, emails: (string | null | undefined)[]) {
   const wanted = emails.filter(email => typeof email === 'string');

@@ -35,6 +35,7 @@ export async function loadEnrolledRecipients(db: Database, tenantId: string, gro
       name: students.fullName,
       email: real(students.email),
       parentPhone: real(parentPhone, sql`coalesce(${parentPhoneNormalized}, ${parentPhone})`),
+      // A school only calls it, so it stays as it was typed.
       ownPhone: sql<string | null>`case when ${isAcademic} then ${realOwnPhone} else ${phone} end`,
       isAcademic,
     })

@@ -189,7 +189,7 @@ const isNamedAlike = (a: Compared, b: Compared) =>
   a.threeNames === b.threeNames &&
   compareNames(a.child.fullName, b.child.fullName) !== 'other';
 
-/** Two records with two numbers each, and none in common, are two children. */
+/** Two records with two numbers each are two children: one in common would have been found before. */
 const haveAllPhones = (a: Compared, b: Compared) => a.phones.length + b.phones.length === 4;
 
 const isAlikeInGrade = (known: Compared, child: Compared) =>
