@@ -5,7 +5,7 @@ import { type Language, translate } from '../../../common/texts.ts';
 import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, make, query, dialog } = await startScreens();
+const { ground, page, open, make, query, dialog, becomeUniversity } = await startScreens();
 
 afterEach(() => query('truncate students, groups, subjects, teachers, semesters cascade'));
 
@@ -174,11 +174,8 @@ test('of many namesakes the first few are named', async () => {
   await dialog.getByRole('cell', { name: /ممكن يكون: .*…و2 كمان/ }).waitFor();
 });
 
-test('in a university, parents’ numbers are only missed if the sheet has none of the students’ own', async ({
-  onTestFinished,
-}) => {
-  onTestFinished(async () => void (await query("update tenants set vertical = 'school'")));
-  await query("update tenants set vertical = 'academic'");
+test('in a university, parents’ numbers are only missed if the sheet has none of the students’ own', async () => {
+  await becomeUniversity();
   await openImport('/students', 'ar');
   await choose('الاسم,رقمه\nعلي حسن,01112345678');
   const warning = dialog.getByText('من غير أي أرقام، الرسايل مش هتوصل للطلاب');
