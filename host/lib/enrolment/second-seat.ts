@@ -37,9 +37,9 @@ async function findOtherGroups(
   oldGroupId?: string,
 ) {
   const { id, name, subjectId } = groups;
-  const { startDate, endDate } = semesters;
+  const { name: term, startDate, endDate } = semesters;
   const found = await db
-    .select({ id, name, subjectId, branch: branches.name, semester: { startDate, endDate } })
+    .select({ id, name, subjectId, branch: branches.name, semester: { name: term, startDate, endDate } })
     .from(groups)
     .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .leftJoin(branches, branchOfGroup(db, ctx))

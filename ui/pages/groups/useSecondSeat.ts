@@ -5,6 +5,12 @@ import { isolated } from '../../shell/display/format.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { listGroups, type NamedGroup } from './other-seats.ts';
 
+/** The new term's groups are copies, often with the same names: "سبت 4" would seem to be the old one. */
+const withTerm = ({ name, semester, ...group }: OtherGroup) => ({
+  ...group,
+  name: semester ? `${name} · ${isolated(semester.name)}` : name,
+});
+
 /**
  * Asks whether a student is to have a second seat in a subject, once the host has refused it with
  * `SECOND_SEAT_UNCONFIRMED`. Returns what allows it, or undefined if the user cancels.
@@ -17,7 +23,7 @@ export function useSecondSeat(action: 'approve' | 'confirm' | 'transfer') {
     const isMeant = await confirm({
       title: t(`groups.second_seat.${action}_title`, {
         student: isolated(student),
-        groups: listGroups(others),
+        groups: listGroups(action === 'transfer' ? others.map(withTerm) : others),
       }),
       body: t(`groups.second_seat.${action}_body`, { group: group ? listGroups([group]) : '—' }),
       confirmText: t(`groups.second_seat.${action}_btn`),

@@ -211,8 +211,8 @@ test('at the change of term, the old group’s row says that its term is over, a
   const over = await make.semester({ startDate: addDays(today(), -90), endDate: addDays(today(), -1) });
   const old = await make.group({ name: 'سبت 4', semesterId: over.id });
   const { subjectId, teacherId } = old;
-  const { id: semesterId } = await make.semester({ startDate: today() });
-  const now = await make.group({ name: 'سبت 5', subjectId, teacherId, semesterId });
+  const { id: semesterId } = await make.semester({ name: 'الترم التاني', startDate: today() });
+  const now = await make.group({ name: 'سبت 4', subjectId, teacherId, semesterId });
   await make.group({ name: 'تلات 6', subjectId, teacherId, semesterId });
   const { studentId } = await make.enrolment({ groupId: old.id });
   await make.enrolment({ groupId: now.id, studentId });
@@ -223,7 +223,7 @@ test('at the change of term, the old group’s row says that its term is over, a
   await pick('المجموعة الجديدة', 'تلات 6');
   await button('نقل الطالب').click();
   const question = page.getByRole('alertdialog');
-  await question.getByRole('heading', { name: 'سبت 5' }).waitFor();
+  await question.getByRole('heading', { name: /سبت 4.*الترم التاني/ }).waitFor();
   await page.keyboard.press('Enter'); // pressed twice, say
   await question.waitFor({ state: 'detached' });
   await button('نقل الطالب').click();
