@@ -11,6 +11,7 @@ export const selectExams = (db: Database, ctx: Caller, where: SQL | undefined) =
     .select({
       ...getTableColumns(exams),
       subjectName: subjects.name,
+      courseCode: subjects.courseCode,
       groupName: groups.name,
       branchName: branches.name,
       questionCount: db.$count(examQuestions, eq(examQuestions.examId, exams.id)),

@@ -4,6 +4,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { namesApart } from '../../shell/display/tell-apart.ts';
 import {
   Button,
   Card,
@@ -21,11 +22,24 @@ import { NewExamDialog } from './NewExamDialog.tsx';
 
 const FILTERS = ['all', 'draft', 'published', 'closed', 'archived'] as const;
 
+/** Courses with the same name show their codes. */
+async function loadExams() {
+  const exams = await api.exams.list();
+  const courses = new Map(
+    exams.map(({ subjectId: id, subjectName, courseCode }) => [
+      id,
+      { id, name: subjectName ?? '', courseCode },
+    ]),
+  );
+  const names = new Map(namesApart([...courses.values()]).map(({ id, name }) => [id, name]));
+  return exams.map(exam => ({ ...exam, subjectName: names.get(exam.subjectId) ?? null }));
+}
+
 export default function ExamsPage() {
   const t = useVerticalT();
   const [status, setStatus] = useState<(typeof FILTERS)[number]>('all');
   const [creating, setCreating] = useState(false);
-  const exams = useOperation(() => api.exams.list(), []);
+  const exams = useOperation(loadExams, []);
   const list = useList(exams.data, {
     searchIn: exam => [exam.title, exam.titleAr, exam.slug],
     filter: exam => status === 'all' || exam.status === status,

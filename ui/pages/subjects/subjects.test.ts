@@ -63,9 +63,12 @@ test('a level is found by any of its words, for all begin alike', async () => {
 });
 
 test('courses with one name show their codes', async () => {
-  for (const courseCode of ['PHYS101', 'PHYS151'])
-    await make.group({ subjectId: (await make.subject({ name: 'Physics', courseCode })).id });
-  for (const path of ['/subjects', '/groups', '/reports']) {
+  for (const courseCode of ['PHYS101', 'PHYS151']) {
+    const { id: subjectId } = await make.subject({ name: 'Physics', courseCode });
+    await make.group({ subjectId });
+    await api.exams.create({ title: 'Midterm', subjectId, openAt: '2026-11-01', closeAt: '2026-11-08' });
+  }
+  for (const path of ['/subjects', '/groups', '/exams', '/reports']) {
     await open(path);
     if (path === '/reports') await page.getByRole('tab', { name: 'حسب المادة' }).click();
     for (const code of ['PHYS101', 'PHYS151']) await page.getByText(code).first().waitFor();
