@@ -48,6 +48,8 @@ test('a teacher is added with photo and commission, invited, corrected, archived
   await button('أرشفة').click();
   await ofAccount.waitFor();
   expect(await ofGroups.count()).toBe(0);
+  await page.keyboard.press('ArrowDown'); // whoever presses it has seen the question
+  await page.mouse.click(5, 5); // on the next teacher, say
   await question.getByRole('button', { name: 'أرشفة' }).click();
   await button('الأرشيف').click();
   await page.getByRole('heading', { name: 'أرشيف المدرسين' }).waitFor();

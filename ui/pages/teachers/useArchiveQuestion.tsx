@@ -35,6 +35,7 @@ export function useArchiveQuestion() {
       ),
       confirmText: t('common.archive'),
       careful: true, // the dialog opens late, so a second Enter for the button may reach it
+      staysOpen: true, // or a press on the next teacher
     });
   };
 }
