@@ -238,8 +238,8 @@ test('in a university, the approval asks about a student who comes back with a n
   await request.getByRole('button', { name: 'قبول' }).click();
   const former = question.getByRole('button', { name: /هندسة.*تانية/ });
   await former.waitFor();
-  await page.keyboard.press('ArrowDown'); // whoever presses it has seen the question
-  await page.mouse.click(5, 5); // on the next request, say
+  await page.keyboard.type('Mona Adel'); // for the search, say
+  await page.mouse.click(5, 5); // on the next request
   await former.click();
   await question.getByText(/بتاع .*Omar Tarek Sami.* شخصيًا؟/).waitFor();
   await question.getByRole('button', { name: 'أيوه، احفظه واقبل' }).click();

@@ -176,6 +176,10 @@ export function ConfirmDialog({
             (event.target as HTMLElement).focus(); // a typed space would close it unread
           else (isSafe ? cancel : yes).current?.focus();
         }}
+        onKeyDown={event => {
+          // Typed for the field behind it: the next space would press the focused button, unread.
+          if (/^\S$/.test(event.key)) event.currentTarget.focus();
+        }}
       >
         <DialogHeader>
           <IconTile
