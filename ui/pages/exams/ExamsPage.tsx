@@ -4,7 +4,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { namesApart } from '../../shell/display/tell-apart.ts';
+import { namesById } from '../../shell/display/tell-apart.ts';
 import {
   Button,
   Card,
@@ -25,14 +25,12 @@ const FILTERS = ['all', 'draft', 'published', 'closed', 'archived'] as const;
 /** Courses with the same name show their codes. */
 async function loadExams() {
   const exams = await api.exams.list();
-  const courses = new Map(
-    exams.map(({ subjectId: id, subjectName, courseCode }) => [
-      id,
-      { id, name: subjectName ?? '', courseCode },
-    ]),
+  const names = namesById(
+    exams.flatMap(({ subjectId: id, subjectName: name, courseCode }) =>
+      id && name ? { id, name, courseCode } : [],
+    ),
   );
-  const names = new Map(namesApart([...courses.values()]).map(({ id, name }) => [id, name]));
-  return exams.map(exam => ({ ...exam, subjectName: names.get(exam.subjectId) ?? null }));
+  return exams.map(exam => ({ ...exam, subjectName: names.get(exam.subjectId ?? '') ?? null }));
 }
 
 export default function ExamsPage() {

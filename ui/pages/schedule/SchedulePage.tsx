@@ -8,7 +8,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { optionOf } from '../../shell/data/options.ts';
-import { namesApart, tellApart, withBranch } from '../../shell/display/tell-apart.ts';
+import { namesById, tellApart, withBranch } from '../../shell/display/tell-apart.ts';
 import { cx, LoadingState, PageHeader, SearchSelect } from '../../shell/kit/index.ts';
 import { onDemand } from '../../shell/kit/on-demand.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -132,8 +132,7 @@ function withTeachers(occurrences: Occurrence[], groups: GroupWithRelations[]) {
       .filter(({ id }) => met.has(id))
       .map(group => ({ group, label: group.name, known: { teacher: group.teacher } })),
   );
-  const told = namesApart(taught.map(({ group, label }) => ({ ...group, name: label })));
-  const names = new Map(told.map(({ id, name }) => [id, name]));
+  const names = namesById(taught.map(({ group, label }) => ({ ...group, name: label })));
   return occurrences.map(occurrence => ({
     ...occurrence,
     groupName: names.get(occurrence.groupId) ?? occurrence.groupName,

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { tellApart } from '../../shell/display/tell-apart.ts';
+import { namesById } from '../../shell/display/tell-apart.ts';
 import { hashString } from '../../shell/display/text-hash.ts';
 import { StatusBadge, Table } from '../../shell/kit/index.ts';
 
@@ -31,12 +31,9 @@ interface SubjectsTableProps {
 export function SubjectsTable({ subjects, all, actionsWidth, cellsOf }: SubjectsTableProps) {
   const t = useVerticalT();
   // What was just restored or deleted stays on the page, but is no longer among all.
-  const entries = [...all, ...subjects].map(({ id, name, courseCode }) => ({
-    id,
-    label: name,
-    known: { courseCode },
-  }));
-  const names = new Map(tellApart(entries).map(({ id, label }) => [id, label]));
+  const names = namesById(
+    [...all, ...subjects].map(({ id, name, courseCode }) => ({ id, name, courseCode })),
+  );
   return (
     <Table
       bare

@@ -89,6 +89,12 @@ export function namesApart<R extends Known & { name: string }>(records: readonly
   return told.map(({ known, label }): R => ({ ...known, name: label }));
 }
 
+/** The same as a map by id, for lists whose rows name the same records many times. */
+export function namesById(records: readonly (Known & { id: string; name: string })[]) {
+  const once = new Map(records.map(record => [record.id, record]));
+  return new Map(namesApart([...once.values()]).map(({ id, name }) => [id, name]));
+}
+
 /** The indexes of the traits that are enough to tell these records apart. */
 function telling(records: Text[][]) {
   const places: number[] = [];
