@@ -43,6 +43,12 @@ test('a new photo takes the place of the old one, and is removed on request', as
   expect(stored()).toEqual([]);
 });
 
+test('a photo of any size arrives', async () => {
+  const taken = { ...photo, bytes: new Uint8Array(1_300_001) };
+  const { url } = await host.call('storage.uploadTeacherAvatar', { teacherId, ...taken });
+  expect((await (await fetch(url)).arrayBuffer()).byteLength).toBe(taken.bytes.length);
+});
+
 test.each([
   ['x.JPEG', 'image/png', 'jpeg'],
   ['photo', 'image/jpeg', 'photo'],

@@ -10,8 +10,8 @@ import { postForTenant } from './client.ts';
 
 const REQUEST = { timeoutMs: 15_000 };
 
-/** At least a minute; for a large photo, enough for a connection with 20 kB/s. */
-export const uploadTimeoutMs = (bytes: number) => Math.max(60_000, bytes / 20);
+/** At least a minute; for a large photo, enough for a connection with 20 kB/s. Timeouts can't have fractions. */
+export const uploadTimeoutMs = (bytes: number) => Math.max(60_000, Math.ceil(bytes / 20));
 
 /** Images can only be stored if the setting is given: its default is for showing them. */
 export function getPublicBaseUrl() {
