@@ -213,6 +213,7 @@ test('the approval asks which child a name in another script means, and then who
   await request.getByRole('button', { name: 'قبول' }).click();
   await question.getByText(brother.fullName).waitFor();
   await page.keyboard.press('Enter'); // pressed twice, say
+  await page.keyboard.press('Escape');
   await question.waitFor({ state: 'detached' });
   expect(await api.bookingRequests.get(id)).toMatchObject({ status: 'pending' });
 
@@ -238,7 +239,7 @@ test('in a university, the approval asks about a student who comes back with a n
   await request.getByRole('button', { name: 'قبول' }).click();
   const former = question.getByRole('button', { name: /هندسة.*تانية/ });
   await former.waitFor();
-  await page.keyboard.type('Mona Adel'); // for the search, say
+  await page.keyboard.type(' Adel'); // for the search, say
   await page.mouse.click(5, 5); // on the next request
   await former.click();
   await question.getByText(/بتاع .*Omar Tarek Sami.* شخصيًا؟/).waitFor();
@@ -284,6 +285,7 @@ test('before a known child gets an address from a booking, the desk is asked who
   await request.getByRole('button', { name: 'قبول' }).click();
   await question.getByText('gana.family@example.test').waitFor();
   await page.keyboard.press('Enter'); // pressed twice, say
+  await page.keyboard.press('Escape');
   await question.waitFor({ state: 'detached' });
   expect(await api.bookingRequests.get(id)).toMatchObject({ status: 'pending' });
 

@@ -151,7 +151,7 @@ export function useApproval({ reload, show }: ApprovalOptions) {
           answer = { address: 'leave' };
         },
       },
-      careful: true,
+      staysOpen: true,
     });
     return isTheirs ? ({ address: 'store' } as const) : answer;
   }

@@ -154,6 +154,7 @@ test("a transferred student's old booking is confirmed again only knowingly", as
   await question.getByRole('heading', { name: next.name }).waitFor();
   await question.getByText('"نقل"').waitFor();
   await keyboard.press('Enter'); // pressed twice, say
+  await keyboard.press('Escape');
   await question.waitFor({ state: 'detached' });
   await row('مريم').getByText('ملغي').waitFor();
   await choose(row('مريم'), 'تأكيد');

@@ -27,7 +27,6 @@ export function useSecondSeat(action: 'approve' | 'confirm' | 'transfer') {
       }),
       body: t(`groups.second_seat.${action}_body`, { group: group ? listGroups([group]) : '—' }),
       confirmText: t(`groups.second_seat.${action}_btn`),
-      careful: true,
       staysOpen: true,
     });
     return isMeant ? { alsoIn: others.map(({ id }) => id) } : undefined;

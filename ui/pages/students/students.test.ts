@@ -225,6 +225,7 @@ test('at the change of term, the old group’s row says that its term is over, a
   const question = page.getByRole('alertdialog');
   await question.getByRole('heading', { name: /سبت 4.*الترم التاني/ }).waitFor();
   await page.keyboard.press('Enter'); // pressed twice, say
+  await page.keyboard.press('Escape');
   await question.waitFor({ state: 'detached' });
   await button('نقل الطالب').click();
   await question.getByRole('button', { name: 'انقل برضه' }).click();

@@ -108,7 +108,7 @@ test('archiving, by the menu or a form, asks first while groups run, and not onc
   await choose(card('نهى'), 'أرشفة');
   await ofGroups.waitFor();
   expect(await ofAccount.count()).toBe(0);
-  await page.keyboard.press('Enter'); // cancels
+  await page.keyboard.press('Escape');
 
   await choose(card('نهى'), 'تعديل');
   await pick('الحالة', 'غير نشط');

@@ -34,8 +34,7 @@ export function useArchiveQuestion() {
         </>
       ),
       confirmText: t('common.archive'),
-      careful: true, // the dialog opens late, so a second Enter for the button may reach it
-      staysOpen: true, // or a press on the next teacher
+      staysOpen: true, // it opens late, so a second Enter for the button may reach it, or a press on the next teacher
     });
   };
 }

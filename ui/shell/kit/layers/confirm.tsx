@@ -40,7 +40,10 @@ export interface ConfirmOptions {
    */
   choices?: Choice[];
   onChoose?: (id: string) => unknown;
-  /** A click outside doesn't cancel: for questions that come while the user goes on with the next row. */
+  /**
+   * Neither Enter nor a space nor a click outside answers it: for questions that come while the user goes on with the next
+   * row.
+   */
   staysOpen?: boolean;
   /** No question, but something to read. Only its one button closes it. */
   isMessage?: boolean;
@@ -172,7 +175,7 @@ export function ConfirmDialog({
         onOpenAutoFocus={event => {
           event.preventDefault();
           const isSafe = careful || isWriting() || !yes.current;
-          if (isSafe && isMessage)
+          if (staysOpen || (isSafe && isMessage))
             (event.target as HTMLElement).focus(); // a typed space would close it unread
           else (isSafe ? cancel : yes).current?.focus();
         }}
