@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 
 /** Windows reports these for a file that another program has open, as virus scanners do with every new file. */
@@ -22,7 +22,7 @@ export async function retryWhileInUse<T>(act: () => Promise<T>): Promise<T> {
 }
 
 /** Tries for a tenth of that time, because it blocks the process. */
-function retryWhileInUseSync(act: () => void) {
+function retryWhileInUseSync<T>(act: () => T): T {
   for (const time of WAITS_MS) {
     try {
       return act();
@@ -31,7 +31,7 @@ function retryWhileInUseSync(act: () => void) {
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, time / 10);
     }
   }
-  act();
+  return act();
 }
 
 /* Small files are read and written synchronously, so that no other code runs between reading and replacing one. */
@@ -39,13 +39,18 @@ function retryWhileInUseSync(act: () => void) {
 /** Empty for a missing file, and for one that a power cut has filled with zeros. */
 export function readText(path: string) {
   try {
-    return readFileSync(path, 'utf8').replaceAll('\0', '').trim();
+    return retryWhileInUseSync(() => readFileSync(path, 'utf8'))
+      .replaceAll('\0', '')
+      .trim();
   } catch {
     return '';
   }
 }
 
 export const removeFile = (path: string) => retryWhileInUseSync(() => rmSync(path, { force: true }));
+
+export const addLine = (path: string, line: string) =>
+  retryWhileInUseSync(() => appendFileSync(path, `\n${line}`, { flush: true }));
 
 /** Leaves either the old or the complete new file, even after a power cut. */
 export function replaceFile(path: string, content: string | Uint8Array, mode?: number) {

@@ -1,19 +1,28 @@
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openPort } from './port.ts';
 
-test('a port that another program had for a day is used again, with what the window keeps there', async () => {
+vi.mock('node:fs', async original => {
+  const files = await original<typeof import('node:fs')>();
+  return { ...files, readFileSync: vi.fn(files.readFileSync) };
+});
+
+function useFile() {
   const folder = mkdtempSync(join(tmpdir(), 'morvelo-port-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  async function portOfOneRun() {
+  return async function portOfOneRun() {
     const { http, number } = await openPort(join(folder, 'port'));
     await once(http.close(), 'close');
     return number;
-  }
+  };
+}
+
+test('a port that another program had for a day is used again, with what the window keeps there', async () => {
+  const portOfOneRun = useFile();
   const usual = await portOfOneRun();
   const other = createServer().listen(usual, '127.0.0.1');
   await once(other, 'listening');
@@ -22,5 +31,21 @@ test('a port that another program had for a day is used again, with what the win
   expect(await portOfOneRun()).toBe(second);
 
   await once(other.close(), 'close');
+  expect(await portOfOneRun()).toBe(usual);
+});
+
+test('a port whose file a scanner holds is used again, at the latest when the scanner has left', async () => {
+  const portOfOneRun = useFile();
+  const hold = () => {
+    throw Object.assign(new Error('held'), { code: 'EBUSY' });
+  };
+  const usual = await portOfOneRun();
+  vi.mocked(readFileSync).mockImplementationOnce(hold);
+  expect(await portOfOneRun()).toBe(usual);
+
+  const read = vi.mocked(readFileSync).getMockImplementation() as typeof readFileSync;
+  vi.mocked(readFileSync).mockImplementation(hold);
+  expect(await portOfOneRun()).not.toBe(usual);
+  vi.mocked(readFileSync).mockImplementation(read);
   expect(await portOfOneRun()).toBe(usual);
 });

@@ -1,10 +1,13 @@
+import { randomInt } from 'node:crypto';
+import { once } from 'node:events';
 import type { RequestListener, Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { readText, replaceFile } from './files.ts';
+import { addLine, readText } from './files.ts';
 
 // An import would also load the module's WebSocket client, which delays the start by 40 ms.
 const { createServer } = process.getBuiltinModule('node:http');
 
+/** Outgoing connections get higher numbers, and Windows sets other blocks of those aside at each start. */
+const NEW_PORTS = [20_000, 32_000] as const;
 const BLANK_PAGE = '/blank';
 const NO_ICON = '<link rel="icon" href="data:,">'; // otherwise the browser requests one
 
@@ -28,20 +31,25 @@ export async function openPort(file: string) {
 
 async function listen(http: Server, file: string) {
   const kept = readText(file).split('\n').map(Number).filter(Boolean);
-  const attempt = (port: number) =>
-    new Promise<number>((resolve, reject) => {
-      http.once('error', reject);
-      http.listen(port, '127.0.0.1', () => resolve((http.address() as AddressInfo).port));
-    });
-  for (const port of kept) {
-    const listens = await attempt(port).catch(() => null);
-    if (listens) return listens;
+  const drawn = Array.from({ length: 20 }, () => randomInt(...NEW_PORTS));
+  let refusal: unknown;
+  for (const port of [...kept, ...drawn]) {
+    try {
+      await once(http.listen(port, '127.0.0.1'), 'listening');
+    } catch (error) {
+      refusal = error;
+      continue;
+    }
+    if (!kept.includes(port)) keep(port, file);
+    return port;
   }
-  const port = await attempt(0);
+  throw refusal;
+}
+
+function keep(port: number, file: string) {
   try {
-    replaceFile(file, [...kept, port].join('\n'));
+    addLine(file, String(port)); // the file may have numbers that couldn't be read
   } catch (error) {
     console.warn('[server] the port will not be kept:', (error as Error).message);
   }
-  return port;
 }
