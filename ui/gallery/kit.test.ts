@@ -405,6 +405,16 @@ test('text can be pasted on a closed select, and Tab chooses the option if only 
   }
 });
 
+test('the key لا, which makes two letters and has no name on Windows, begins a search with both', async () => {
+  const devtools = await page.context().newCDPSession(page);
+  await button('نافذة').click();
+  await page.getByRole('combobox', { name: 'الطالب' }).focus();
+  await devtools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Unidentified', code: 'KeyB' });
+  for (const text of 'لا') await devtools.send('Input.dispatchKeyEvent', { type: 'char', text });
+  await page.keyboard.type('را');
+  await expect.poll(() => page.locator('.option-list input').inputValue()).toBe('لارا');
+});
+
 test('typing a whole name chooses that option, and no other if it is disabled', async () => {
   await open('?lang=en');
   const student = page.getByRole('combobox', { name: 'Student' });

@@ -60,7 +60,10 @@ export function SearchSelect({
   /** What is typed or pasted on the closed select becomes the search. */
   function openByKey(event: KeyboardEvent) {
     if (isPaste(event)) return open('');
-    const isLetter = /^\S$/.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+    const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey;
+    // On Windows, the key لا makes two letters and has no name.
+    if (isPlain && event.key === 'Unidentified' && event.code.startsWith('Key')) return open('');
+    const isLetter = isPlain && /^\S$/.test(event.key);
     if (!isLetter && event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
     event.preventDefault();
     open(isLetter ? event.key : early);
