@@ -108,7 +108,9 @@ async function findRequests(db: Database, wish: Wish, subjectId: string, rivals:
     inArray(endingOf(requests.studentPhone), endings),
   );
   const isRival = or(isNull(requests.requestedGroupId), inArray(requests.requestedGroupId, rivals));
-  const isPending = and(eq(requests.status, 'pending'), isRival);
+  // A family whose receipt was refused sends the right one with a new request.
+  const isPaymentOpen = sql`${requests.paymentStatus} is distinct from 'rejected'`;
+  const isPending = and(eq(requests.status, 'pending'), isPaymentOpen, isRival);
   const isOpen = and(or(eq(requests.status, 'approved'), isPending), eq(requests.subjectId, subjectId));
   const found = await selectRequests(db, null).where(and(ofTenant(null, requests), isOpen, sharesPhone));
   return found.filter(request => isSameChild(asStudent(request), asStudent(wish)));
