@@ -1,8 +1,10 @@
 import { ChevronDown } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { NavLink } from 'react-router-dom';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
+import { Banner, Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
 import { MethodName } from '../public-booking/index.ts';
 import { asksForSampleNumber, type Editing } from './draft.ts';
 
@@ -25,6 +27,7 @@ export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editi
           label={<MethodName method="e_wallet">{t('form_builder.ewallet_title')}</MethodName>}
           hint={t('form_builder.ewallet_desc')}
         />
+        {paymentSettings.eWalletEnabled && <UncheckedPayments />}
         {paymentSettings.eWalletEnabled && (
           <Field
             label={t('form_builder.ewallet_instructions')}
@@ -40,6 +43,27 @@ export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editi
         )}
       </div>
     </Card>
+  );
+}
+
+/** Whether payments must be confirmed is set elsewhere, and off by default. */
+function UncheckedPayments() {
+  const { t } = useLanguage();
+  const { settings, current } = useCenterSettings();
+  const { paymentsEnabled, paymentRequireConfirmation } = settings;
+  if (!current || (paymentsEnabled && paymentRequireConfirmation)) return null;
+  const off = paymentsEnabled ? 'require_confirmation' : 'payments';
+  return (
+    <Banner
+      tone="warning"
+      action={
+        <NavLink to="/settings?tab=paymentGates" className="btn btn-outline btn-sm">
+          {t('settings.tabs.payment_gates')}
+        </NavLink>
+      }
+    >
+      {t('form_builder.ewallet_unchecked', { switch: t(`settings.payment_gates.${off}`) })}
+    </Banner>
   );
 }
 

@@ -26,6 +26,7 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
   const { t } = useLanguage();
   const { paymentsEnabled, eWalletEnabled } = draft.values;
   const walletOff = !paymentsEnabled || !eWalletEnabled;
+  const form = useOperation(() => loadFormConfig().then(paymentOffer), [], { silent: true });
 
   return (
     <Card
@@ -61,7 +62,7 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
             />
           </Frame>
         </FieldRow>
-        {paymentsEnabled && !eWalletEnabled && (
+        {paymentsEnabled && !eWalletEnabled && form.data?.methods.includes('e_wallet') === false && (
           <Banner tone="warning">{t('settings.payment_gates.warning_no_method')}</Banner>
         )}
       </Section>
@@ -90,8 +91,8 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
             </Field>
           </FieldRow>
         </Frame>
-        {draft.stored.paymentsEnabled && draft.stored.eWalletEnabled && (
-          <BookingFormWarning number={draft.stored.eWalletNumber} />
+        {draft.stored.paymentsEnabled && draft.stored.eWalletEnabled && form.data && (
+          <BookingFormWarning offer={form.data} number={draft.stored.eWalletNumber} />
         )}
         <Banner tone="info">{t('settings.payment_gates.best_practice_note')}</Banner>
       </Section>
@@ -100,11 +101,9 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
 }
 
 /** Families read the number in the booking form, which has its own switch and text for the e-wallet. */
-function BookingFormWarning({ number }: { number: string }) {
+function BookingFormWarning({ offer, number }: { offer: ReturnType<typeof paymentOffer>; number: string }) {
   const { t } = useLanguage();
-  const form = useOperation(() => loadFormConfig().then(paymentOffer), [], { silent: true });
-  if (!form.data) return null;
-  const { methods, instructions } = form.data;
+  const { methods, instructions } = offer;
   const isOn = methods.includes('e_wallet');
   if (isOn && searcher(number)(instructions)) return null;
   return (
