@@ -30,7 +30,7 @@ export const PACKING = {
     approve: (id: string, note?: string | null, answers?: ApprovalAnswers) => ({ id, note, ...answers }),
     reject: ['id', 'note', 'seen'],
     cancel: {},
-    updatePayment: ['id', 'status', 'note', 'seen'],
+    updatePayment: ['id', 'status', 'note', 'seen', 'transfer'],
   },
   branches: { list: {}, update: ['id', 'patch'] },
   commissions: { listAudit: {} },

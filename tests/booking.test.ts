@@ -366,6 +366,31 @@ test('a receipt that one desk rejected is not confirmed at the other, whose list
   expect(await api.bookingRequests.get(id)).toMatchObject({ paymentStatus: 'confirmed' });
 });
 
+test('a receipt that was already confirmed for a neighbour is confirmed again only if the desk wants it', async () => {
+  const transfer = { paymentMethod: 'e_wallet', paymentReference: '990188123' } as const;
+  const neighbour = { studentName: 'سلمى فؤاد', parentPhone: '+201112345678', paymentStatus: 'confirmed' };
+  const child = { studentName: 'جنى سامح', parentPhone: '+201212345678', paymentStatus: 'submitted' };
+  await make.row(schema.bookingRequests, { ...transfer, ...neighbour } as never);
+  const { id } = await make.row(schema.bookingRequests, { ...transfer, ...child } as never);
+  await open('/booking-requests');
+  const request = page.getByRole('row').filter({ hasText: child.studentName });
+  await request.getByRole('button', { name: 'تأكيد الدفع' }).click();
+  await page.getByText('لو رفضت الدفع، مفيش رسالة بتروح للأهل. كلّمهم على').waitFor();
+
+  const confirm = page.getByRole('dialog').getByRole('button', { name: 'تأكيد الدفع' });
+  const question = page.getByText(/رقم التحويل ده اتأكد قبل كده لـ .سلمى فؤاد/);
+  await confirm.click();
+  await question.waitFor();
+  await page.keyboard.press('Escape');
+  await question.waitFor({ state: 'detached' });
+  expect(await api.bookingRequests.get(id)).toMatchObject({ paymentStatus: 'submitted' });
+
+  await confirm.click();
+  await button('أكّد برضه').click();
+  await page.getByText('تم تأكيد الدفع').waitFor();
+  expect(await api.bookingRequests.get(id)).toMatchObject({ paymentStatus: 'confirmed' });
+});
+
 test('answers of any shape are listed, options by their labels, and a proof that is no plain image is not shown', async () => {
   const options = [{ label: 'Friend', labelAr: 'صديق', value: 'opt_1' }];
   const fields = [
@@ -477,6 +502,26 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
     paymentSettings: { ...wallet, eWalletEnabled: true, eWalletInstructions: '01005550123' },
     advancedSettings: { later: 1, showLabels: true },
   });
+});
+
+test('whoever offers the wallet is told which switch lets nobody in unpaid, and led to it', async () => {
+  await setSettings({ paymentsEnabled: false });
+  await api.formConfig.save({ config: { paymentSettings: { eWalletEnabled: false } } });
+  await open('/forms');
+  const wallet = page.getByRole('switch', { name: /^محفظة/ });
+  const warning = page.getByText('شغّل «المدفوعات» من الإعدادات');
+  await wallet.click();
+  await warning.waitFor();
+  await wallet.click();
+  await warning.waitFor({ state: 'detached' });
+
+  await api.formConfig.save({ config: { paymentSettings: { eWalletEnabled: true } } });
+  await page.reload();
+  await warning.waitFor();
+  await page.getByRole('link', { name: 'بوابات الدفع' }).click();
+  await page.getByRole('switch', { name: 'المدفوعات' }).click();
+  await page.getByText('مفعّل', { exact: true }).waitFor();
+  expect(await page.getByText('مفيش ولا طريقة دفع شغّالة').count()).toBe(0);
 });
 
 test('in a university, the builder only warns if neither the student nor a parent must give a number', async () => {

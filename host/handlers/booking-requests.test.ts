@@ -255,6 +255,17 @@ describe('one child, one seat', () => {
     await expect(ask(second, unpaid)).rejects.toMatchObject({ code: 'BOOKING_REQUEST_PENDING' });
   });
 
+  test('can be repeated with the right receipt once the payment was refused, and gives one seat', async () => {
+    const group = await make.group();
+    const child = family();
+    const { id } = await ask(group, child);
+    await expect(ask(group, child)).rejects.toMatchObject({ code: 'BOOKING_REQUEST_PENDING' });
+    await updatePayment(id, 'rejected', 'An old receipt');
+    const again = await ask(group, child);
+    for (const request of [again.id, id]) await approve(request);
+    expect(await seatsOf(group)).toBe(1);
+  });
+
   test.each([
     ['seat', book, 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT'],
     ['request under review', ask, 'BOOKING_REQUEST_PENDING'],
@@ -815,6 +826,35 @@ test('a payment takes one of five states, and remembers when it was confirmed', 
     paymentNote: null,
     paymentConfirmedAt,
   });
+});
+
+test('a transfer that was confirmed for another request is only confirmed again if staff want it', async () => {
+  const wallet = { paymentMethod: 'e_wallet', status: 'pending', paymentStatus: 'submitted' } as const;
+  const pay = (paymentReference: string, values: object = {}) =>
+    make.row(schema.bookingRequests, { ...family(), ...wallet, paymentReference, ...values });
+  const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 60 * 60 * 1000);
+  const confirmed = { paymentStatus: 'confirmed' } as const;
+  const father = family().parentPhone;
+  await pay('5501 234 56789', { ...confirmed, studentName: 'نور علي', createdAt: daysAgo(30) });
+  await pay('7000011111', { ...confirmed, createdAt: daysAgo(61) });
+  await pay('7000022222', { ...confirmed, status: 'cancelled' });
+  await pay('7000033333');
+  await pay('01012345678', confirmed);
+  await pay('7000044444', { ...confirmed, paymentMethod: 'booking_code' });
+  await pay('7000055555', { ...confirmed, parentPhone: father });
+  await pay('1234', confirmed);
+
+  const asked = async (reference: string, values?: object) => {
+    const { id } = await pay(reference, values);
+    const [refusal] = await refusals([updatePayment(id, 'confirmed', null, undefined, 'ask')]);
+    return (refusal as { details?: { name: string } } | undefined)?.details?.name;
+  };
+  expect(await asked('550123456789')).toBe('نور علي');
+  expect(await asked('٥٦٧٨٩')).toBe('نور علي');
+  const own = ['11111', '22222', '33333', '01012345678', '12345678', '44444', '1234', 'تم'];
+  for (const reference of own) expect.soft(await asked(reference), reference).toBeUndefined();
+  expect(await asked('55555', { parentPhone: father })).toBeUndefined();
+  expect(await asked('55555', { parentPhone: father, createdAt: daysAgo(2) })).toBeDefined();
 });
 
 test('a decision is refused if the request is no longer as it was seen', async () => {

@@ -21,6 +21,7 @@ import {
   selectRequests,
 } from '../lib/booking/requests.ts';
 import { submitRequest } from '../lib/booking/submission.ts';
+import { refuseUsedTransfer } from '../lib/booking/transfers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns } from '../lib/identity/tenant.ts';
@@ -38,7 +39,12 @@ const ALLOWED_PAYMENT_STATUSES: PaymentStatus[] = [
   'not_required',
 ];
 
-type PaymentDecision = Decision & { status: PaymentStatus; seen?: SeenRequest };
+interface PaymentDecision extends Decision {
+  status: PaymentStatus;
+  seen?: SeenRequest;
+  /** `ask` refuses to confirm a transfer that was confirmed for another request. Only the screen sends it. */
+  transfer?: 'ask';
+}
 
 /** Reading needs a permission too, since requests contain cancel tokens and prepaid codes. */
 export const bookingRequestOperations = {
@@ -90,13 +96,14 @@ export const bookingRequestOperations = {
     return { ok: true };
   },
 
-  async updatePayment(ctx: SessionContext, { id, status, note, seen }: PaymentDecision) {
+  async updatePayment(ctx: SessionContext, { id, status, note, seen, transfer }: PaymentDecision) {
     await requirePermission(ctx, 'bookings.edit');
     await assertOwnRequest(getDb(), ctx, id);
     if (!ALLOWED_PAYMENT_STATUSES.includes(status)) {
       const message = `Invalid payment status "${status}". Expected one of: ${ALLOWED_PAYMENT_STATUSES.join(', ')}`;
       throw codedError('INVALID_PAYMENT_STATUS', message);
     }
+    if (status === 'confirmed' && transfer === 'ask') await refuseUsedTransfer(ctx, id);
     const payment = {
       paymentStatus: status,
       paymentNote: note ?? null,

@@ -21,6 +21,7 @@ type CodeOfOnePage =
   | 'SECOND_SEAT_UNCONFIRMED'
   | 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT'
   | SlugFault
+  | 'TRANSFER_UNCONFIRMED'
   | 'UNKNOWN_OPERATION'; // no page gets this one
 
 /** The usual way to refuse something: every screen shows the reason's text, filled with `details`. */

@@ -1,14 +1,25 @@
 import { Image } from 'lucide-react';
 import { useState } from 'react';
+import type { CallFailure } from '../../../host/bridge.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
-import { Button, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { Button, Field, FormDialog, Textarea, useConfirm } from '../../shell/kit/index.ts';
 import { PaymentBadge } from './badges.tsx';
 import { seenOf } from './decided.ts';
 import { amountOf } from './payment.ts';
+import { usePhoneToCall } from './phone-to-call.ts';
+
+type PaymentReview = 'confirmed' | 'rejected';
+
+/** Another request whose payment was confirmed with the same reference. */
+interface ConfirmedTransfer {
+  name: string;
+  createdAt: Date;
+}
 
 interface PaymentDialogProps {
   request: ListedRequest;
@@ -18,12 +29,29 @@ interface PaymentDialogProps {
 }
 
 export function PaymentDialog({ request, onViewProof, onSaved, onClose }: PaymentDialogProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
+  const confirm = useConfirm();
+  const phone = usePhoneToCall(request);
   const [typed, setTyped] = useState<string>();
   const note = typed ?? request.paymentNote ?? '';
+  const save = (status: PaymentReview, transfer?: 'ask') =>
+    api.bookingRequests.updatePayment(
+      request.id,
+      status,
+      note.trim() || undefined,
+      seenOf(request),
+      transfer,
+    );
   const reviewPayment = useAction(
-    (status: 'confirmed' | 'rejected') =>
-      api.bookingRequests.updatePayment(request.id, status, note.trim() || undefined, seenOf(request)),
+    async (status: PaymentReview) => {
+      try {
+        return await save(status, 'ask');
+      } catch (error) {
+        const { code, details } = error as CallFailure;
+        if (code !== 'TRANSFER_UNCONFIRMED') throw error;
+        return (await isAnotherTransfer(details as ConfirmedTransfer)) && save(status);
+      }
+    },
     {
       done: (_, status) => `booking_requests.toast.payment_${status}`,
       failed: 'booking_requests.toast.payment_failed',
@@ -31,6 +59,17 @@ export function PaymentDialog({ request, onViewProof, onSaved, onClose }: Paymen
       after: onSaved,
     },
   );
+
+  const isAnotherTransfer = ({ name, createdAt }: ConfirmedTransfer) =>
+    confirm({
+      title: t('booking_requests.used_transfer.title', { name: isolated(name) }),
+      body: t('booking_requests.used_transfer.body', {
+        date: isolated(formatInstant(createdAt, 'MMM dd, yyyy')),
+      }),
+      confirmText: t('booking_requests.used_transfer.confirm_btn'),
+      careful: true,
+      staysOpen: true,
+    });
 
   return (
     <FormDialog
@@ -68,7 +107,10 @@ export function PaymentDialog({ request, onViewProof, onSaved, onClose }: Paymen
           </Button>
         )}
       </div>
-      <Field label={t('booking_requests.payment_dialog.note_label')}>
+      <Field
+        label={t('booking_requests.payment_dialog.note_label')}
+        hint={t('booking_requests.payment_dialog.reject_hint', { phone })}
+      >
         <Textarea
           value={note}
           onChange={setTyped}

@@ -1,9 +1,10 @@
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { seenOf } from './decided.ts';
+import { usePhoneToCall } from './phone-to-call.ts';
 
 interface RejectDialogProps {
   request: ListedRequest;
@@ -12,7 +13,8 @@ interface RejectDialogProps {
 }
 
 export function RejectDialog({ request, onRejected, onClose }: RejectDialogProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
+  const phone = usePhoneToCall(request);
   const form = useForm({
     initial: { reason: '' },
     rules: ({ reason }) => ({ reason: !reason.trim() && 'booking_requests.validation.reason_required' }),
@@ -31,7 +33,11 @@ export function RejectDialog({ request, onRejected, onClose }: RejectDialogProps
       submitLabel={t('booking_requests.reject_dialog.submit')}
       busyLabel={t('booking_requests.reject_dialog.submitting')}
     >
-      <Field label={t('booking_requests.reject_dialog.reason_label')} required>
+      <Field
+        label={t('booking_requests.reject_dialog.reason_label')}
+        hint={t('booking_requests.reject_dialog.reason_hint', { phone })}
+        required
+      >
         <Textarea
           {...form.bind('reason')}
           rows={4}
