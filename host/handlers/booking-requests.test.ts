@@ -35,6 +35,7 @@ const twenty = <T>(call: () => T) => Array.from({ length: 20 }, call);
 
 describe('a submission', () => {
   test('waits for review, and cannot call itself paid or approved', async () => {
+    const receipt = 'data:image/png;base64,AAAA';
     const request = await host.call('bookingRequests.create', {
       student_name: 'Omar',
       parent_phone: '0100',
@@ -42,7 +43,7 @@ describe('a submission', () => {
       locale: 'EN',
       status: 'approved',
       payment_status: 'CONFIRMED',
-      payment_proof_url: 'data:image/png;base64,AAAA',
+      payment_proof_url: receipt,
       verified_email: 'unproven@example.test',
     });
     expect(request).toMatchObject({
@@ -59,10 +60,8 @@ describe('a submission', () => {
 
     const [listed] = await api.bookingRequests.list();
     expect(listed).toMatchObject({ hasPaymentProof: true, subject: null, group: null });
-    expect(listed).not.toHaveProperty('paymentProofUrl');
-    expect(await api.bookingRequests.get(request.id)).toMatchObject({
-      paymentProofUrl: request.paymentProofUrl,
-    });
+    for (const answer of [request, listed]) expect(answer).not.toHaveProperty('paymentProofUrl');
+    expect(await api.bookingRequests.get(request.id)).toMatchObject({ paymentProofUrl: receipt });
   });
 
   test('is announced to staff though the answer to it is lost', async () => {

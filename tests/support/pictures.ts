@@ -43,8 +43,10 @@ export async function tryPictures(page: Page, { picker, preview, refusal, takeBa
     await takeBack();
   }
   const jpeg = await draw(page, 'image/jpeg');
+  const upright = (photo: Buffer) => Buffer.concat([photo.subarray(0, 2), UPRIGHT, photo.subarray(2)]);
   for (const [name, content, size] of [
-    ['upright.jpg', Buffer.concat([jpeg.subarray(0, 2), UPRIGHT, jpeg.subarray(2)]), '20×40'],
+    ['upright.jpg', upright(jpeg), '20×40'],
+    ['camera.jpg', upright(await draw(page, 'image/jpeg', 100)), '1500×3000'],
     ['transparent.png', await draw(page, 'image/png'), '40×20'],
     ['PHOTO.JPG', jpeg, '40×20'],
   ] as const) {
@@ -57,12 +59,13 @@ export async function tryPictures(page: Page, { picker, preview, refusal, takeBa
 const sizeOf = (image: HTMLElement | SVGElement) =>
   image instanceof HTMLImageElement && `${image.naturalWidth}×${image.naturalHeight}`;
 
-async function draw(page: Page, type: string) {
-  const bytes = await page.evaluate(async type => {
-    const canvas = new OffscreenCanvas(40, 20);
+async function draw(page: Page, type: string, scale = 1) {
+  const draw = async ({ type, scale }: { type: string; scale: number }) => {
+    const canvas = new OffscreenCanvas(40 * scale, 20 * scale);
     canvas.getContext('2d')?.fillRect(0, 0, 20, 20);
     const drawn = await canvas.convertToBlob({ type });
     return [...new Uint8Array(await drawn.arrayBuffer())];
-  }, type);
+  };
+  const bytes = await page.evaluate(draw, { type, scale });
   return Buffer.from(bytes);
 }

@@ -14,7 +14,7 @@ import { together } from '../together.ts';
 
 const { bookingRequests: requests, branches, emailLog, groups, semesters, subjects } = schema;
 const { paymentProofUrl, ...lightColumns } = getTableColumns(requests);
-const COLUMNS = {
+export const COLUMNS = {
   ...lightColumns,
   hasPaymentProof: sql<boolean>`coalesce(octet_length(${paymentProofUrl}), 0) > 0`,
 };

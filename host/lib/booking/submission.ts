@@ -12,7 +12,7 @@ import { matchOrCreateStudent } from '../students/match.ts';
 import { findLookalikes, type Identity } from '../students/same-child.ts';
 import { isBookingOtpRequired, refuseRepeats, spendVerifiedToken } from './gates.ts';
 import { claimUse, findUsableCode } from './prepaid-code.ts';
-import { aboutRequest, asStudent } from './requests.ts';
+import { aboutRequest, asStudent, COLUMNS, type RequestRow } from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
@@ -43,7 +43,7 @@ export type BookingInput = Pick<BookingRequest, 'studentName' | 'parentPhone'> &
   Partial<Record<'studentGender' | 'otpVerifiedToken' | 'verifiedEmail', string | null>>;
 
 /** The last two are set if the booking was paid with a code, and so approved at once. */
-export type Submitted = BookingRequest & { autoApproved?: true; attendanceCode?: string | null };
+export type Submitted = RequestRow & { autoApproved?: true; attendanceCode?: string | null };
 
 type Wish = ReturnType<typeof readWish>;
 type Payment = Pick<BookingInput, (typeof PAYMENT_FIELDS)[number]>;
@@ -166,7 +166,7 @@ async function enrol(transaction: Database, seat: Omit<Parameters<typeof bookSea
 }
 
 /** The child was added as a new student. If he may be one of those `inDoubt`, staff are asked to check that. */
-function reportCodeBooking(request: BookingRequest, code: string, inDoubt: Student[]) {
+function reportCodeBooking(request: RequestRow, code: string, inDoubt: Student[]) {
   const { studentName } = request;
   const others = [...new Set(inDoubt.map(({ fullName }) => fullName))].join(' / ');
   return Promise.all([
@@ -193,6 +193,6 @@ async function insertRequest(db: Database, values: typeof requests.$inferInsert)
     Subject: [subjects, values.subjectId],
     Group: [groups, values.requestedGroupId],
   });
-  const [request] = await db.insert(requests).values(values).returning();
-  return request as BookingRequest;
+  const [request] = await db.insert(requests).values(values).returning(COLUMNS);
+  return request as RequestRow;
 }

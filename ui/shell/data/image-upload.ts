@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import { IMAGE_TYPES } from '../../../common/images.ts';
 import { type Translate, useLanguage } from '../contexts/language.tsx';
 import { useAction } from './operations.ts';
+import { scaled } from './scaled.ts';
 
 const MOST_MB = 5;
 
@@ -29,10 +30,11 @@ interface ImagePickOptions {
   mostMb?: number;
 }
 
-/** `take` gets only images that can be displayed. For other files, `tell` gets the fault. */
+/** `take` gets only images that can be displayed, large photos scaled down. For other files, `tell` gets the fault. */
 export function useImagePick({ take, tell = toast.error, mostMb }: ImagePickOptions) {
   const { t } = useLanguage();
-  return useAction(async (file: File) => {
+  return useAction(async (picked: File) => {
+    const file = await scaled(picked);
     const fault =
       validateImageFile(file, t, mostMb) ?? ((await canBeShown(file)) ? null : t('common.image.err_damaged'));
     if (fault) tell(fault);
