@@ -42,6 +42,11 @@ async function fillIn(name: string, parentPhone: string) {
   await button('التالي').click();
 }
 
+function sizeAndEdge(image: Element): [number, number] {
+  const { width, right } = image.getBoundingClientRect();
+  return [width, right];
+}
+
 test('a family books on a phone, staff confirm and approve, and the mailed link frees the seat', async () => {
   await api.formConfig.save({ config: { paymentSettings: { vodafoneCashEnabled: true } } });
   await setSettings({ bookingEmailOtpRequired: true, paymentsEnabled: true });
@@ -86,7 +91,14 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   await button('تأكيد الدفع').click();
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('button', { name: 'عرض الإيصال' }).click();
-  await page.getByAltText('إثبات الدفع').waitFor();
+  const proof = page.getByRole('dialog', { name: 'مريم طارق' });
+  await proof.getByText('55012').waitFor();
+  const photo = proof.getByAltText('إثبات الدفع');
+  const [small, edge] = await photo.evaluate(sizeAndEdge);
+  await photo.click({ position: { x: small - 5, y: 5 } });
+  const [large, edgeAfter] = await photo.evaluate(sizeAndEdge);
+  expect(large).toBeGreaterThan(2 * small);
+  expect(Math.abs(edgeAfter - edge)).toBeLessThan(20); // what was pressed is still below the mouse
   const [download] = await Promise.all([
     page.waitForEvent('download'),
     page.getByRole('link', { name: /تحميل|تنزيل/ }).click(),

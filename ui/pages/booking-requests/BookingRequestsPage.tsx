@@ -156,7 +156,7 @@ export default function BookingRequestsPage() {
           onClose={() => setPaidId(undefined)}
         />
       )}
-      {proofOf && <ProofViewer requestId={proofOf.id} onClose={() => setProofOf(undefined)} />}
+      {proofOf && <ProofViewer request={proofOf} onClose={() => setProofOf(undefined)} />}
     </>
   );
 }
