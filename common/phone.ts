@@ -56,8 +56,9 @@ export function parseDialled(text: string) {
 export const isValidPhone = (value: Value, country?: CountryCode) =>
   parsePhone(value, country)?.isValid() ?? false;
 
-/** 01000000000 and its like are typed to fill the field. */
-export const isPlaceholderPhone = (value: Value) => /(\d)\1{6}$/.test(digitsOnly(value ?? ''));
+/** Null for 01000000000 and its like, which are typed to fill the field. */
+export const unlessPlaceholder = (phone: Value) =>
+  /(\d)\1{6}$/.test(digitsOnly(phone ?? '')) ? null : phone || null;
 
 export const isValidOptionalPhone = (value: Value, country?: CountryCode) =>
   !value?.trim() || isValidPhone(value, country);

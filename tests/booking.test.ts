@@ -257,7 +257,10 @@ test('in a university, the approval asks about a student who comes back with a n
   await question.getByText(/بتاع .*Omar Tarek Sami.* شخصيًا؟/).waitFor();
   await question.getByRole('button', { name: 'أيوه، احفظه واقبل' }).click();
   await request.getByText('مقبولة').waitFor();
-  expect(await api.students.get(known.id)).toMatchObject({ email: 'omar@student.test' });
+  expect(await api.students.get(known.id)).toMatchObject({
+    phone: wish.studentPhone,
+    email: 'omar@student.test',
+  });
 });
 
 test('approving several families at once asks about them one after the other', async () => {

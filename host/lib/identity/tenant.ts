@@ -73,10 +73,10 @@ export async function findTenantName(id: string) {
   }
 }
 
-export async function readVertical(tenantId: string | null) {
+export async function readVertical(tenantId: string | null, db: Database = getDb()) {
   if (!tenantId) return undefined;
   const { tenants } = schema;
-  const [tenant] = await getDb()
+  const [tenant] = await db
     .select({ vertical: tenants.vertical })
     .from(tenants)
     .where(eq(tenants.id, tenantId));

@@ -1,7 +1,7 @@
 import { and, count, eq, gt, inArray, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { isPlaceholderEmail } from '../../../common/email.ts';
-import { isPlaceholderPhone, isValidPhone, parsePhone } from '../../../common/phone.ts';
+import { isValidPhone, parsePhone, unlessPlaceholder } from '../../../common/phone.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { seatedIn } from '../enrolment/seats.ts';
 import { MAKER_NAME } from '../mail/brand.ts';
@@ -60,8 +60,6 @@ export async function loadEnrolledRecipients(db: Database, tenantId: string, gro
     };
   });
 }
-
-const unlessPlaceholder = (phone: string | null) => (isPlaceholderPhone(phone) ? null : phone || null);
 
 /** WhatsApp takes messages to landlines too, and nobody gets them. */
 const isLandline = (phone: string | null) => parsePhone(phone)?.getType() === 'FIXED_LINE';

@@ -5,6 +5,7 @@ import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, BETA, startCentre } from '../../../tests/support/centre.ts';
 import { matchOrCreateStudent } from './match.ts';
 import { compareNames } from './names.ts';
+import { phonesToTake } from './phones-of-request.ts';
 import { findKnownStudent, findKnownStudents } from './same-child.ts';
 
 const { ground, make } = await startCentre({ user: null });
@@ -264,4 +265,37 @@ test('a booking fills in what a known student lacks, overwrites nothing, and sho
   await make.student({ fullName: 'Lina', phone: '01055500013', archivedForVerticalSwitchAt: new Date() });
   const { student } = await matchOrCreateStudent(db, caller, { fullName: 'Lina', phone: '01055500013' });
   expect(student.archivedForVerticalSwitchAt).toBeNull();
+});
+
+test('a student whom staff choose gets the booking’s phone, unless he would become the double of another', async () => {
+  const [fullName, parentPhone] = ['محمد شادي', '+201255500016'];
+  const chosen = await make.student({ fullName, phone: null, parentPhone });
+  await make.student({ fullName, phone: '01055500016', parentPhone });
+  const book = (phone: string) =>
+    matchOrCreateStudent(db, caller, { fullName: 'Mohamed Shady', phone, parentPhone }, known =>
+      known.find(({ id }) => id === chosen.id),
+    );
+  expect(await book('+201055500016')).toMatchObject({ student: chosen });
+  const phone = '+201055500017';
+  expect(await book(phone)).toMatchObject({ student: { id: chosen.id, phone, phoneNormalized: phone } });
+});
+
+test.each<[which: string, isAcademic: boolean, stored: string, booked: string, kept: string]>([
+  ['a child keeps the parent’s', false, '- 2', '1 3', '1 2'],
+  ['a child keeps his own', false, '1 0', '4 3', '1 3'],
+  ['a student’s new one replaces the old', true, '1 2', '4 3', '4 2'],
+  ['a student’s stands in the parent’s field', true, '1 2', '- 4', '4 2'],
+  ['a student’s is the parent’s', true, '1 2', '- 2', '1 2'],
+  ['a student’s only one is replaced', true, '1 -', '4 3', '4 3'],
+  ['a student’s only one stands in both fields', true, '1 1', '- 4', '- 4'],
+  ['a student’s only one isn’t new', true, '1 -', '- 1', '1 -'],
+])('of phones in a request, %s', (_, isAcademic, stored, booked, kept) => {
+  const phonesOf = (typed: string) => {
+    const [phone, parentPhone] = typed
+      .split(' ')
+      .map(digit => (digit === '-' ? null : digit === '0' ? '01000000000' : `0101234567${digit}`));
+    return { phone, parentPhone } as Record<'phone' | 'parentPhone', string | null>;
+  };
+  const student = phonesOf(stored);
+  expect({ ...student, ...phonesToTake(student, phonesOf(booked), isAcademic) }).toEqual(phonesOf(kept));
 });

@@ -4,12 +4,13 @@ import { normalizePhone } from '../../../common/phone.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { seatsColumn, type WithSeats } from '../enrolment/seats.ts';
-import { type Caller, requireTenant } from '../identity/tenant.ts';
+import { type Caller, readVertical, requireTenant } from '../identity/tenant.ts';
 import { inUse, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { takeTurn } from '../turns.ts';
-import { insertStudent } from './record.ts';
-import { findKnownStudent, type Identity, mayHavePhone } from './same-child.ts';
+import { phonesToTake } from './phones-of-request.ts';
+import { insertStudent, withNormalizedPhones } from './record.ts';
+import { findKnownStudent, haveSameIdentity, type Identity, mayHavePhone } from './same-child.ts';
 
 const { students } = schema;
 const rows = ownedRows(students, 'Student');
@@ -24,8 +25,8 @@ export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 
 /**
  * Finds the student of a family's booking, or creates him. Fields that a known student lacks are taken from the
- * booking, and `gained` names them. `decide` can pick one of the students `inDoubt`; otherwise a new one is created.
- * `groupId` is the group that is booked.
+ * booking, and `gained` names them. `decide` can pick one of the students `inDoubt`, who then gets the booking's phones
+ * too; otherwise a new one is created. `groupId` is the group that is booked.
  */
 export async function matchOrCreateStudent(
   transaction: Database,
@@ -39,21 +40,33 @@ export async function matchOrCreateStudent(
     () => takeTurn(transaction, requireTenant(ctx), 'new_student'),
     () => findKnownStudent(transaction, ctx, wish, groupId),
   );
-  const known = found[0] ?? (inDoubt.length ? decide(inDoubt) : undefined);
+  const chosen = inDoubt.length ? decide(inDoubt) : undefined;
+  const known = found[0] ?? chosen;
   if (!known) {
     const student = await insertStudent(transaction, { ...wish, tenantId: requireTenant(ctx) });
     return { student, gained: [], inDoubt };
   }
   const stored = { ...known, email: isPlaceholderEmail(known.email) ? null : known.email };
   const gained = FILLED_IN.filter(field => wish[field] && !stored[field]);
-  const isHidden = known.archivedForVerticalSwitchAt !== null;
-  if (!gained.length && !isHidden) return { student: known, gained, inDoubt: [] };
-  // A child who was hidden when the centre switched between school and university is on the lists again.
   const changes = {
     ...Object.fromEntries(gained.map(field => [field, wish[field]])),
-    archivedForVerticalSwitchAt: null,
+    ...(chosen && withNormalizedPhones(await phonesOf(transaction, ctx, chosen, wish, inDoubt))),
+    // A child who was hidden when the centre switched between school and university is on the lists again.
+    ...(known.archivedForVerticalSwitchAt && { archivedForVerticalSwitchAt: null }),
   };
-  return { student: await rows.update(transaction, ctx, known.id, changes), gained, inDoubt: [] };
+  const hasChanged = Object.keys(changes).length > 0;
+  const student = hasChanged ? await rows.update(transaction, ctx, known.id, changes) : known;
+  return { student, gained, inDoubt: [] };
+}
+
+/** The phones that the chosen student takes from the booking. None if he would become the double of another record. */
+async function phonesOf(db: Database, ctx: Caller, chosen: Student, wish: Phones, inDoubt: Student[]) {
+  const isAcademic = (await readVertical(requireTenant(ctx), db)) === 'academic';
+  const taken = phonesToTake(chosen, wish, isAcademic);
+  const isDouble = inDoubt.some(
+    other => other.id !== chosen.id && haveSameIdentity(other, { ...chosen, ...taken }),
+  );
+  return isDouble ? {} : taken;
 }
 
 /** Students with the same phone or the same parent's phone, the likeliest first. */

@@ -27,6 +27,12 @@ export type Identity = Pick<Student, 'fullName'> &
  */
 export const isSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) === 'same';
 
+/** Whether the two have the same name and phones, as only one student of a centre may. */
+export function haveSameIdentity(a: Identity, b: Identity) {
+  const [one, other] = [compared(a), compared(b)];
+  return one.name === other.name && String(one.phones) === String(other.phones);
+}
+
 export interface Recognized {
   /** The child's records: first the one with the same phones, then the oldest that isn't parked. */
   known: Student[];
