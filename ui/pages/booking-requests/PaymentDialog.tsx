@@ -67,7 +67,6 @@ export function PaymentDialog({ request, onViewProof, onSaved, onClose }: Paymen
         date: isolated(formatInstant(createdAt, 'MMM dd, yyyy')),
       }),
       confirmText: t('booking_requests.used_transfer.confirm_btn'),
-      careful: true,
       staysOpen: true,
     });
 
