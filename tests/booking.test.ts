@@ -336,6 +336,36 @@ test('before a request gives a child a second seat in a subject, the desk is ask
   });
 });
 
+test('who would pass over families that asked first is asked, once for a group', async () => {
+  const group = await make.group({ ...taught, name: 'حد 5', capacity: 2 });
+  for (const hour of [1, 2, 3, 4])
+    await make.row(schema.bookingRequests, {
+      studentName: `منتظر ${hour}`,
+      parentPhone: `+2012123459${hour}0`,
+      requestedGroupId: group.id,
+      createdAt: new Date(Date.UTC(2024, 0, 1, hour)),
+    });
+  await open('/booking-requests');
+  const approvalsOf = (names: RegExp) =>
+    page.getByRole('row').filter({ hasText: names }).getByRole('button', { name: 'قبول' });
+  const question = page.getByRole('alertdialog');
+  await approvalsOf(/منتظر 4/).click();
+  await question
+    .getByRole('heading', { name: 'طلبات أقدم مستنية المجموعة دي: 3، والأماكن الفاضية: 2' })
+    .waitFor();
+  expect(await question.innerText()).toMatch(/منتظر 1.*منتظر 2.*منتظر 3/);
+  await question.getByRole('button', { name: 'إلغاء' }).click();
+  await question.waitFor({ state: 'detached' });
+  expect(await api.bookingRequests.countWaiting(group.id)).toBe(4);
+
+  await approvalsOf(/منتظر [34]/).evaluateAll((buttons: HTMLElement[]) =>
+    buttons.map(button => button.click()),
+  );
+  await question.getByRole('button', { name: 'اقبل برضه' }).click();
+  await expect.poll(() => api.bookingRequests.countWaiting(group.id)).toBe(2);
+  expect(await question.count()).toBe(0);
+});
+
 test('rejecting a request that a colleague has just approved is refused, and the child keeps his seat', async () => {
   const group = await make.group();
   const wish = { subjectId: group.subjectId, requestedGroupId: group.id };

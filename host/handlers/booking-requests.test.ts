@@ -626,6 +626,52 @@ describe('a child who sits in another group of the subject', () => {
   });
 });
 
+describe('older requests for a group', () => {
+  test('are asked about if they would find too few seats, before whose address it is', async () => {
+    const group = await make.group({ capacity: 3 });
+    const { subjectId } = group;
+    let [hour, count] = [0, 0];
+    const wait = (values: object = {}) =>
+      make.row(schema.bookingRequests, {
+        studentName: `Waiting ${++count}`,
+        parentPhone: `+20122222${String(count).padStart(4, '0')}`,
+        requestedGroupId: group.id,
+        createdAt: new Date(Date.UTC(2024, 0, 1, ++hour)),
+        ...values,
+      });
+    const waitFor = async (seat: Group) => {
+      const { id: studentId, fullName: studentName, parentPhone } = await make.student({ phone: null });
+      await make.enrolment({ studentId, groupId: seat.id });
+      return wait({ studentName, parentPhone });
+    };
+    const alreadySeated = await waitFor(group);
+    await waitFor(await make.group({ subjectId }));
+    await wait({ paymentStatus: 'rejected' });
+    await wait({ status: 'rejected' });
+    await wait({ requestedGroupId: (await make.group()).id });
+    const [first, second] = [await wait(), await wait()];
+    const known = await make.student({ phone: null, email: null });
+    const { fullName: studentName, parentPhone } = known;
+    const last = await wait({ studentName, parentPhone, parentEmail: 'last@example.test' });
+    expect(await api.bookingRequests.countWaiting(group.id)).toBe(3);
+
+    const said: ApprovalAnswers = { earlier: 'ask', address: 'ask' };
+    await approve(alreadySeated.id, null, said); // takes no seat
+    await expect(approve(last.id, null, said)).rejects.toMatchObject({
+      code: 'EARLIER_UNCONFIRMED',
+      details: { count: 2, seats: 2, names: [first.studentName, second.studentName] },
+    });
+    expect([await seatsOf(group), await api.bookingRequests.countWaiting(group.id)]).toEqual([1, 3]);
+    await expect(approve(last.id, null, { address: 'ask' })).rejects.toMatchObject({
+      code: 'ADDRESS_UNCONFIRMED',
+    });
+    await approve(first.id, null, said);
+    await approve(last.id, null, { address: 'store' });
+    expect(await seatsOf(group)).toBe(3);
+    expect(await api.bookingRequests.countWaiting(group.id)).toBe(1);
+  });
+});
+
 describe('a prepaid code', () => {
   test('buys no seat in a term that is over, and is lost when the family cancels', async () => {
     const [group, code] = [await make.group(), await makeCode()];

@@ -22,6 +22,7 @@ import {
 } from '../lib/booking/requests.ts';
 import { submitRequest } from '../lib/booking/submission.ts';
 import { refuseUsedTransfer } from '../lib/booking/transfers.ts';
+import { findWaiting } from '../lib/booking/waiting.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns } from '../lib/identity/tenant.ts';
@@ -65,6 +66,10 @@ export const bookingRequestOperations = {
       .where(ofTenant(ctx, requests))
       .groupBy(requests.status);
   },
+
+  /** How many families wait for a seat in the group. Needs no permission: whoever makes a seat free has to know. */
+  countWaiting: async (ctx: SessionContext, groupId: string) =>
+    (await findWaiting(getDb(), ctx, groupId)).length,
 
   /** Includes the receipt's photo, unless `proof` is false. */
   async get(ctx: SessionContext, input: string | { id: string; proof?: false }) {

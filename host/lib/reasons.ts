@@ -15,6 +15,7 @@ export type RefusalCode = Uppercase<Reason> | CodeWithSharedText | CodeOfOnePage
 type CodeOfOnePage =
   | 'ADDRESS_UNCONFIRMED'
   | 'CHILD_UNCONFIRMED'
+  | 'EARLIER_UNCONFIRMED'
   | 'EXAM_EMPTY'
   | 'EXAM_INCOMPLETE'
   | 'QUESTION_INCOMPLETE'

@@ -113,6 +113,7 @@ export function examples(r: Rows): Examples {
     bookingRequests: {
       list: needs('booking_requests.view', { pending: true }),
       countByStatus: needs('booking_requests.view'),
+      countWaiting: call(r.group),
       get: needs('booking_requests.view', r.request),
       getByCancelToken: call(r.cancelToken),
       create: call({

@@ -2,10 +2,10 @@ import { and, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { weeklyPlaces } from '../../../common/schedule.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
-import type { Student } from '../../../db/schema/index.ts';
+import type { Group, Student } from '../../../db/schema/index.ts';
 import { recordActivity } from '../activity.ts';
 import { branchOfGroup } from '../branches.ts';
-import { lockGroups, seatedIn } from '../enrolment/seats.ts';
+import { countSeated, lockGroups, seatedIn } from '../enrolment/seats.ts';
 import { refuseSecondSeat } from '../enrolment/second-seat.ts';
 import { requirePermission } from '../identity/permissions.ts';
 import type { SessionContext } from '../identity/session.ts';
@@ -18,9 +18,17 @@ import { matchOrCreateStudent } from '../students/match.ts';
 import { together } from '../together.ts';
 import { finishBeforeEnd } from '../under-way.ts';
 import { buildPublicCancelUrl } from './cancellation.ts';
-import { aboutRequest, asStudent, changeRequest, lockRequest, REFERENCE_TYPE } from './requests.ts';
+import {
+  aboutRequest,
+  asStudent,
+  changeRequest,
+  lockRequest,
+  REFERENCE_TYPE,
+  type RequestRow,
+} from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
+import { leaveOutSeated, readPending } from './waiting.ts';
 
 const { bookingRequests: requests, branches, groups, semesters, subjects, subscriptions, tenants } = schema;
 
@@ -50,6 +58,8 @@ export interface ApprovalAnswers {
    * groups are all among these.
    */
   alsoIn?: string[];
+  /** `ask` refuses the approval if more older requests wait for the group than seats would remain. */
+  earlier?: 'ask';
   /** Answers once the approval is stored, and `awaitConfirmation` after the mail. */
   withoutWaiting?: boolean;
 }
@@ -105,7 +115,7 @@ export async function awaitConfirmation(requestId: string) {
 }
 
 async function approve(transaction: Database, ctx: SessionContext, approval: Approval) {
-  const { id, note, address, child = 'new', alsoIn } = approval;
+  const { id, note, address, child = 'new', alsoIn, earlier } = approval;
   const [, request] = await together(
     () => requirePermission(ctx, 'booking_requests.approve', transaction),
     () => lockRequest(transaction, eq(requests.id, id)),
@@ -129,6 +139,9 @@ async function approve(transaction: Database, ctx: SessionContext, approval: App
   const enrolment = groupId
     ? await enrol(transaction, ctx, { id, studentId: student.id, groupId }, alsoIn)
     : null;
+  // Not for a child who has sat there before: he takes no seat from anybody.
+  if (earlier === 'ask' && group && enrolment?.id === id)
+    await refuseOvertaking(transaction, ctx, request, group);
   if (address === 'ask' && gained.includes('email'))
     throw codedError('ADDRESS_UNCONFIRMED', 'Nobody has said whose address this is', {
       name: student.fullName,
@@ -140,6 +153,32 @@ async function approve(transaction: Database, ctx: SessionContext, approval: App
     () => changeRequest(transaction, ctx, id, { status: 'approved', ...reviewBy(ctx, note), cancelToken }),
   );
   return { request, email, studentId: student.id, enrolment, cancelToken, groupName: group?.name };
+}
+
+/**
+ * Requests take no seats, and their list begins with the newest: who works from the top would give the last seats to
+ * those who asked last.
+ */
+async function refuseOvertaking(
+  transaction: Database,
+  ctx: SessionContext,
+  { createdAt }: Pick<RequestRow, 'createdAt'>,
+  { id, capacity }: Group,
+) {
+  if (!capacity) return;
+  const [taken, older] = await together(
+    () => countSeated(transaction, ctx, id),
+    () => readPending(transaction, ctx, id, createdAt),
+  );
+  const left = Math.max(0, capacity - taken);
+  if (older.length <= left) return;
+  const waiting = await leaveOutSeated(transaction, ctx, id, older);
+  if (waiting.length > left)
+    throw codedError('EARLIER_UNCONFIRMED', 'Earlier requests wait for this group', {
+      count: waiting.length,
+      seats: Math.max(0, capacity - taken + 1), // before this approval, which isn't stored
+      names: waiting.slice(0, 3).map(({ studentName }) => studentName),
+    });
 }
 
 function childAmong(inDoubt: Student[], id: string) {

@@ -6,9 +6,10 @@ import { branchOfGroup } from '../branches.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { codedError } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
-import { groupsOf, runningGroups } from './seats.ts';
+import { together } from '../together.ts';
+import { activeEnrolments, groupsOf, runningGroups } from './seats.ts';
 
-const { branches, groups, semesters } = schema;
+const { branches, groups, semesters, subscriptions } = schema;
 
 export type OtherGroup = Awaited<ReturnType<typeof findOtherGroups>>[number];
 
@@ -57,4 +58,35 @@ async function findOtherGroups(
   const [group, old] = [groupId, oldGroupId].map(wanted => found.find(({ id }) => id === wanted));
   const wasBeside = (other: (typeof found)[number]) => old && (other === old || isSecondSeat(old, other));
   return found.filter(other => group && isSecondSeat(group, other) && !wasBeside(other));
+}
+
+/** Which of these students sit in the group, or would get a second seat in the subject there. */
+export async function findSeated(db: Database, ctx: Caller, groupId: string, studentIds: string[]) {
+  const { id, subjectId } = groups;
+  const { startDate, endDate } = semesters;
+  const place = { id, subjectId, semester: { startDate, endDate } };
+  const [[group], seats] = await together(
+    () =>
+      db
+        .select(place)
+        .from(groups)
+        .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
+        .where(and(ofTenant(ctx, groups), eq(id, groupId))),
+    () =>
+      db
+        .select({ ...place, studentId: subscriptions.studentId })
+        .from(subscriptions)
+        .innerJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
+        .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
+        .where(
+          and(
+            activeEnrolments(ctx),
+            inArray(subscriptions.studentId, studentIds),
+            or(eq(id, groupId), runningGroups(db, ctx)),
+          ),
+        ),
+  );
+  const counts = (seat: (typeof seats)[number]) =>
+    seat.id === groupId || (group && isSecondSeat(group, seat));
+  return new Set(seats.filter(counts).map(({ studentId }) => studentId));
 }

@@ -7,9 +7,10 @@ import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
+import { useVisit } from '../../shell/data/list.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { whileSending } from '../../shell/data/untold.tsx';
-import { isolated, listTraits } from '../../shell/display/format.ts';
+import { isolated, listNames, listTraits } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { useSecondSeat } from '../groups/index.ts';
@@ -18,8 +19,12 @@ import { approvalBlockedByPayment } from './payment.ts';
 /** Time to tell the family, or to write the code down. */
 const CODE_SHOWN_MS = 12_000;
 
-/** Details of a refusal: an e-mail address that staff must confirm, or students who may be the child. */
+/**
+ * Details of a refusal: an e-mail address that staff must confirm, older requests for the group, or students who may be
+ * the child.
+ */
 type Address = Record<'name' | 'email', string>;
+type Earlier = { count: number; seats: number; names: string[] };
 type Child = Pick<
   Student,
   'id' | 'fullName' | 'grade' | 'faculty' | 'academicYear' | 'phone' | 'parentPhone'
@@ -45,6 +50,10 @@ export function useApproval({ reload, show }: ApprovalOptions) {
   const askAboutSeat = useSecondSeat('approve');
   const [answers, setAnswers] = useState<Record<string, Answer>>({});
   const lastToast = useRef<string | number>(null);
+  const visit = useVisit();
+  /** Whether a group's older requests may be passed over, until the page is opened anew. */
+  const overtaking = useRef(new Map<string, Promise<boolean>>()).current;
+  const queueOf = ({ group }: ListedRequest) => `${visit} ${group?.id}`;
   const isBlocked = (request: ListedRequest) =>
     request.status === 'pending' && approvalBlockedByPayment(request, settings);
 
@@ -55,6 +64,7 @@ export function useApproval({ reload, show }: ApprovalOptions) {
         address: 'ask',
         child: 'ask',
         alsoIn: [],
+        earlier: (await overtaking.get(queueOf(request))) ? undefined : 'ask',
         withoutWaiting: true,
       });
       if (!approved) return false;
@@ -108,6 +118,7 @@ export function useApproval({ reload, show }: ApprovalOptions) {
     const { code, details } = failure;
     if (code === 'CHILD_UNCONFIRMED') return askWhoItIs(request, details as Child[]);
     if (code === 'SECOND_SEAT_UNCONFIRMED') return askAboutSeat(failure, request.studentName, request.group);
+    if (code === 'EARLIER_UNCONFIRMED') return askAboutEarlier(request, details as Earlier);
     if (code === 'ADDRESS_UNCONFIRMED') return askWhoseAddress(details as Address);
   }
 
@@ -136,6 +147,23 @@ export function useApproval({ reload, show }: ApprovalOptions) {
       staysOpen: true,
     });
     return answer;
+  }
+
+  async function askAboutEarlier(request: ListedRequest, { names, ...counts }: Earlier) {
+    const queue = queueOf(request);
+    const last = overtaking.get(queue);
+    const ask = () =>
+      confirm({
+        title: t('booking_requests.earlier.title', counts),
+        body: listNames(names),
+        confirmText: t('booking_requests.earlier.btn'),
+        careful: true,
+        staysOpen: true,
+      });
+    // Requests that were approved at once wait for the first one's answer, which may be enough.
+    const answer = last ? last.then(isMeant => isMeant || ask()) : ask();
+    overtaking.set(queue, answer);
+    return (await answer) ? { earlier: undefined } : undefined;
   }
 
   async function askWhoseAddress({ name, email }: Address) {
