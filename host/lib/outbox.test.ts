@@ -7,17 +7,28 @@ vi.mock('node:timers/promises', async importOriginal => {
   return { setTimeout: (ms: number, ...rest: []) => setTimeout(ms / 100, ...rest) };
 });
 
+/** What attempts took that only seem to take long. */
+let passedMs = 0;
+const time = performance.now.bind(performance);
+vi.spyOn(performance, 'now').mockImplementation(() => time() + passedMs);
+
+interface Failure extends FailureFlags {
+  /** How long the attempt took. */
+  afterMs?: number;
+}
+
 function startOutbox() {
   const outbox = new Outbox();
   const sent: string[] = [];
   const roundOf = (holds = async () => true): Round => ({ holds });
-  const send = (name: string, round?: Round, ...failures: FailureFlags[]) =>
+  const send = (name: string, round?: Round, ...failures: Failure[]) =>
     outbox
       .carry(
         async () => {},
         async () => {
           sent.push(name);
           const failure = failures.shift();
+          passedMs += failure?.afterMs ?? 0;
           if (failure) throw Object.assign(new Error(name), failure);
           return 'sent';
         },
@@ -29,6 +40,7 @@ function startOutbox() {
 
 const LATER: FailureFlags = { isUntaken: true, isBusy: true };
 const AWAY: FailureFlags = { isUntaken: true };
+const SILENT_LINE: Failure = { ...AWAY, afterMs: 15_000 };
 
 test('rounds take turns, single messages go before them, and what is refused for now comes again', async () => {
   const { sent, send, roundOf } = startOutbox();
@@ -69,6 +81,8 @@ test.each([
   ['refuses messages for ever', 100, LATER, 'message'],
   ['is away for some seconds', 5, AWAY, 'sent'],
   ['is away for a minute', 18, AWAY, 'message'],
+  ['gets no connection for half a minute', 2, SILENT_LINE, 'sent'],
+  ['gets no connection for a minute', 4, SILENT_LINE, 'message'],
 ])('a service that %s', async (_, times, failure, outcome) => {
   const { sent, send, roundOf } = startOutbox();
   const failures = Array.from({ length: times }, () => failure);

@@ -9,6 +9,7 @@ export interface FailureFlags {
   isUntaken?: boolean;
   /** The service asked for another attempt later. */
   isBusy?: boolean;
+  /** There was a connection, but no answer. */
   isTimeout?: boolean;
 }
 
@@ -25,8 +26,8 @@ type Turn = PromiseWithResolvers<void>;
 /** After so many failures in a row. Another desk may be using the account's only connection. */
 const pauseAfter = (untaken: number) => Math.min(250 * 2 ** untaken, 4000);
 
-/** Attempts in half a minute. A service that can't be reached for so long is out of order. */
-const MOST_UNREACHED = 9;
+/** A service that still can't be reached after this time is out of order. A router needs that long to reconnect. */
+const MOST_AWAY_MS = 25_000;
 
 /** Attempts in five minutes. Many services take only 20 or 30 messages a minute, and refuse the others for now. */
 const MOST_UNTAKEN = 76;
@@ -50,8 +51,9 @@ export class Outbox {
   readonly #rounds = new Map<Round, Turn[]>();
   /* How many attempts in a row failed in this way. */
   #untaken = 0;
-  #unreached = 0;
   #timeouts = 0;
+  /** For how long messages of rounds have been tried in a row without reaching the service. */
+  #awayMs = 0;
 
   /** Calls `findAccount` when the message's turn has come, since the settings can change while it waits. */
   async carry<A, T>(
@@ -115,15 +117,17 @@ export class Outbox {
       this.#giveUp(round, error);
       throw error;
     }
+    const startedAt = performance.now();
     try {
       const report = await send(account);
-      this.#untaken = this.#unreached = this.#timeouts = 0;
+      this.#untaken = this.#timeouts = this.#awayMs = 0;
       return report;
     } catch (failure) {
       const error = failure as Error & FailureFlags;
       const pauseMs = this.#learnFrom(error);
       // A person waits for a single message: if there is no connection, it fails at once.
       if (!pauseMs || !(round || error.isBusy)) throw error;
+      if (!error.isBusy) this.#awayMs += performance.now() - startedAt + pauseMs;
       await sleep(pauseMs);
       throw new PostponedError('', { cause: error });
     }
@@ -133,11 +137,11 @@ export class Outbox {
   #learnFrom(error: Error & FailureFlags) {
     const { isOutage, isUntaken, isBusy, isTimeout } = error;
     this.#timeouts = isTimeout ? this.#timeouts + 1 : 0;
-    this.#unreached = isUntaken && !isBusy ? this.#unreached + 1 : 0;
+    if (!isUntaken || isBusy) this.#awayMs = 0;
     if (isUntaken) this.#untaken++;
-    const isOver = this.#timeouts > 1 || this.#unreached > MOST_UNREACHED || this.#untaken > MOST_UNTAKEN;
+    const isOver = this.#timeouts > 1 || this.#awayMs > MOST_AWAY_MS || this.#untaken > MOST_UNTAKEN;
     if (!isOutage && !isOver) return isUntaken ? pauseAfter(this.#untaken) : undefined;
-    this.#untaken = this.#unreached = this.#timeouts = 0;
+    this.#untaken = this.#timeouts = this.#awayMs = 0;
     // Without trying each message. Later rounds try again.
     for (const round of this.#rounds.keys()) this.#giveUp(round, error);
   }

@@ -48,3 +48,13 @@ test.each([
   const url = `https://127.0.0.1:${await listen(server)}`;
   expect(await exchange(url, {}, 10_000).catch(serializeError)).toMatchObject(outcome);
 });
+
+test('a request was certainly not sent if no address of the service answers in time', async () => {
+  const silent = Object.assign(new Error('connect ETIMEDOUT'), { code: 'ETIMEDOUT', syscall: 'connect' });
+  const cause = Object.assign(new AggregateError([silent, silent]), { code: 'ETIMEDOUT' });
+  vi.spyOn(globalThis, 'fetch').mockRejectedValueOnce(new TypeError('fetch failed', { cause }));
+  await expect(exchange('https://gateway.test', {}, 10_000)).rejects.toMatchObject({
+    isUntaken: true,
+    isTimeout: false,
+  });
+});

@@ -4,9 +4,6 @@ import type { FailureFlags } from './outbox.ts';
 
 /* Requests to services on the internet. */
 
-/** Without a connection, the request was certainly not sent. */
-const UNSENT = /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|UND_ERR_CONNECT_TIMEOUT)$/;
-
 export async function exchange(url: string, request: RequestInit, timeoutMs: number) {
   try {
     // The time limit includes reading the reply.
@@ -15,18 +12,26 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
     return { status, ok, date: headers.get('date'), text: await response.text() };
   } catch (error) {
     const { name, message, cause } = error as Failure;
-    const code = cause?.code ?? '';
-    const flags: FailureFlags = {
-      isUntaken: UNSENT.test(code),
-      isTimeout: name === 'TimeoutError' || code.endsWith('TIMEOUT'),
-    };
+    // Without a connection, the request was certainly not sent.
+    const flags: FailureFlags = { isUntaken: failedToConnect(cause), isTimeout: name === 'TimeoutError' };
     // Without the failure's `code`: screens would take that for a refusal by the service.
     const failure = new Error(cause?.message || message, { cause });
     throw Object.assign(failure, { name: 'NetworkError', ...flags });
   }
 }
 
-type Failure = Error & { cause?: NodeJS.ErrnoException };
+interface Cause extends NodeJS.ErrnoException {
+  /** One for each address, if the service has several. */
+  errors?: NodeJS.ErrnoException[];
+}
+
+type Failure = Error & { cause?: Cause };
+
+const failedToConnect = ({ code, syscall, errors }: Partial<Cause> = {}): boolean =>
+  code === 'UND_ERR_CONNECT_TIMEOUT' ||
+  syscall === 'connect' ||
+  syscall === 'getaddrinfo' ||
+  Boolean(errors?.every(failedToConnect));
 
 const UNKNOWN_ISSUER = /^(DEPTH_ZERO_SELF_SIGNED_CERT|SELF_SIGNED_CERT_IN_CHAIN|UNABLE_TO_(GET|VERIFY)_.*)$/;
 

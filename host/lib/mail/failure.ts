@@ -3,7 +3,12 @@ import type { FailureFlags } from '../outbox.ts';
 import { withoutSecrets } from '../outside.ts';
 import type { Reason } from '../reasons.ts';
 
-type MailError = Error & { code?: string; originalCode?: string; responseCode?: number };
+type MailError = Error & {
+  code?: string;
+  originalCode?: string;
+  responseCode?: number;
+  timeoutType?: string;
+};
 
 const REASONS: Record<string, Reason> = {
   EENVELOPE: 'mail_address_refused',
@@ -22,14 +27,14 @@ const CONNECTION_ERRORS = ['EDNS', 'ETIMEDOUT', 'ECONNECTION', 'ESOCKET', 'ETLS'
  * that was handed over completely may arrive even if the server's answer is lost.
  */
 export function mailFailure(error: MailError, settings: SettingsRecord, isHandedOver: boolean) {
-  const { code = '', originalCode = '', responseCode = 0 } = error;
+  const { code = '', originalCode = '', responseCode = 0, timeoutType } = error;
   const isTemporary = responseCode >= 400 && responseCode < 500;
   const tlsReason = reasonOfTls(originalCode);
   const flags: FailureFlags = {
     isOutage: Boolean(tlsReason) || (responseCode >= 500 && (code === 'EAUTH' || code === 'ETLS')),
     isBusy: isTemporary,
     isUntaken: isTemporary || (!isHandedOver && CONNECTION_ERRORS.includes(code)),
-    isTimeout: code === 'ETIMEDOUT',
+    isTimeout: code === 'ETIMEDOUT' && timeoutType !== 'CONNECT_TIMEOUT',
   };
   const reason = tlsReason ?? (isTemporary ? undefined : REASONS[code]);
   return Object.assign(new Error(withoutPassword(error.message, settings)), { code, reason, ...flags });
