@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { DAY_MS } from '../common/day.ts';
+import defaults from '../common/default-booking-form.json' with { type: 'json' };
 import { schema } from '../db/client.ts';
 import { createRandom } from '../local/sample/random.ts';
 import { drawReceipt } from '../local/sample/receipt.ts';
@@ -26,10 +27,10 @@ async function enterMailedCode() {
   await button('تأكيد').click();
 }
 
-async function fillIn(name: string, parentPhone: string) {
+async function fillIn(name: string, parentPhone: string, gender = 'أنثى') {
   await page.getByLabel('اسم الطالب').fill(name);
   await page.getByLabel('هاتف ولي الأمر').fill('0101');
-  await pick('النوع', 'أنثى');
+  await pick('النوع', gender);
   await pick('الصف', 'أولى');
   await button('التالي').click();
   await page.getByText('هاتف ولي الأمر: رقم تليفون غير صحيح').waitFor();
@@ -127,6 +128,9 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
 
 test('a code that staff generate enrols at once, and a mistyped one costs the family none of its answers', async () => {
   await setSettings({ bookingEmailOtpRequired: true });
+  const options = ['ولد', 'بنت'].map((label, at) => ({ label, value: `opt_${at}` })); // as the builder makes new ones
+  const fields = defaults.fields.map(field => (field.id === 'field_gender' ? { ...field, options } : field));
+  await api.formConfig.save({ config: { ...(await api.formConfig.get()), fields } });
   await open('/booking-codes');
   await button('إنشاء أكواد بالجملة').click();
   await pick('المدرس', 'هشام');
@@ -147,7 +151,7 @@ test('a code that staff generate enrols at once, and a mistyped one costs the fa
   await open('/booking');
   await page.getByLabel('الإيميل').fill('jana@example.test');
   await enterMailedCode();
-  await fillIn('جنى أبو زيد', '01112345678');
+  await fillIn('جنى أبو زيد', '01112345678', 'بنت');
   await button(/^كود الحجز/).click();
   for (const typed of ['BK-WRONG', code ?? '']) {
     await page.getByLabel('ادخل كود الحجز').fill(typed);
@@ -157,6 +161,9 @@ test('a code that staff generate enrols at once, and a mistyped one costs the fa
   await enterMailedCode();
   await page.getByText('كود الحضور بتاعك').waitFor();
   await page.getByText((await seats())[0].code).waitFor();
+  expect(
+    await query('select student_gender as gender from booking_requests where payment_reference = $1', [code]),
+  ).toEqual([{ gender: 'female' }]);
 
   await button('احجز لطالب تاني').click();
   await page.getByLabel('الإيميل').waitFor();
@@ -498,7 +505,7 @@ test("a family is told what could not load, isn't held by a choice without optio
   await page.getByLabel('كود التحقق').fill(right());
   await button('تأكيد').click();
   await page.getByLabel('سؤال').waitFor();
-  await page.getByLabel('النوع').fill('ولد'); // an unknown answer doesn't hide groups
+  await page.getByLabel('النوع').fill('مش محدد'); // an unknown answer doesn't hide groups
   for (const choice of ['هشام', 'فيزياء', /^بنين/]) {
     await button('التالي').click();
     await button(choice).click();

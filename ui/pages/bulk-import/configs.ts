@@ -1,5 +1,6 @@
 import { latinDigits } from '../../../common/digits.ts';
 import { EMAIL_RE } from '../../../common/email.ts';
+import { genderValueMap } from '../../../common/gender.ts';
 import {
   choiceOf,
   GROUP_GENDERS,
@@ -9,6 +10,7 @@ import {
   PHONE_RE,
   SUBJECT_STATUSES,
   TEACHER_GENDERS,
+  valueReader,
 } from '../../../common/import-rules.ts';
 import { fold } from '../../../common/search.ts';
 import { type Language, type TextKey, translate } from '../../../common/texts.ts';
@@ -88,9 +90,8 @@ const check = (passes: (value: string) => unknown, fault: TextKey) => (value: st
 
 /** For columns with a few allowed values, which can be written in Arabic. */
 function choice(choices: readonly string[], valueMap: Record<string, string>, fault: TextKey): ColumnRules {
-  const values = new Map(Object.entries(valueMap).map(([word, value]) => [fold(word), value]));
   return {
-    normalize: value => values.get(fold(value)) ?? value,
+    normalize: valueReader(valueMap),
     inArabic: value => Object.keys(valueMap).find(word => valueMap[word] === value),
     validate: check(value => choiceOf(choices, value), fault),
   };
@@ -125,7 +126,7 @@ export const teachersImportConfig = configOf('teachers', {
   title: { options: ['Dr.', 'Prof.', 'Mr.', 'Ms.'] },
   email: { validate: check(value => EMAIL_RE.test(value), 'bulk_import.check.email') },
   phone,
-  gender: choice(TEACHER_GENDERS, words.genderValueMap, 'bulk_import.check.teacher_gender'),
+  gender: choice(TEACHER_GENDERS, genderValueMap, 'bulk_import.check.teacher_gender'),
   commission: {
     normalize: value =>
       latinDigits(value)
@@ -155,6 +156,6 @@ export const groupsImportConfig = configOf('groups', {
   },
   subject: { required: true },
   semester: { required: true },
-  gender: choice(GROUP_GENDERS, words.genderValueMap, 'bulk_import.check.group_gender'),
+  gender: choice(GROUP_GENDERS, genderValueMap, 'bulk_import.check.group_gender'),
   status: choice(GROUP_STATUSES, words.statusValueMap, 'bulk_import.check.group_status'),
 });

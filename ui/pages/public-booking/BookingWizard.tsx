@@ -54,7 +54,7 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
 
   const form = fieldsOver(
     booking,
-    changes => setBooking(last => withoutStaleChoices(setup.offer, { ...last, ...changes })),
+    changes => setBooking(last => withoutStaleChoices(setup, { ...last, ...changes })),
     { controls },
   );
   const step = BOOKING_STEPS[index] as Step;
@@ -81,7 +81,7 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
   /** Before the groups are shown, and before one is paid for: the form may have been open for hours. */
   async function loadGroups() {
     const offer = await loadOffer();
-    const current = withoutStaleChoices(offer, booking);
+    const current = withoutStaleChoices({ ...setup, offer }, booking);
     onOffer(offer);
     setBooking(current);
     if (step === 'subject' || current.groupId) return moveTo(index + 1);
@@ -129,7 +129,7 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
           size="lg"
           className="flex-1"
           busy={sending.busy}
-          disabled={step === 'group' && listChoices(setup.offer, booking).groups.length === 0}
+          disabled={step === 'group' && listChoices(setup, booking).groups.length === 0}
         >
           {sending.busy ? '...' : say(isLast ? 'confirm' : 'next')}
         </Button>
@@ -155,7 +155,7 @@ function StepContent({ step, setup, form, isRefused }: StepContentProps) {
   const wording = useWording();
   const say = useFormTexts();
   const { answers } = form.values;
-  const { teachers, subjects, groups } = listChoices(setup.offer, form.values);
+  const { teachers, subjects, groups } = listChoices(setup, form.values);
   const termOf = useTermText();
   switch (step) {
     case 'info': {

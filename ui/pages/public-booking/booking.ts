@@ -1,3 +1,4 @@
+import { readGender, takesGender } from '../../../common/gender.ts';
 import { isValidOptionalPhone, normalizePhone } from '../../../common/phone.ts';
 import type { Language } from '../../../common/texts.ts';
 import type { BookingInput } from '../../../host/lib/booking/submission.ts';
@@ -23,8 +24,6 @@ export type PaymentMethod = 'booking_code' | 'e_wallet';
 /** These answers have their own fields in the request. The others are sent as `customAnswers`. */
 const FIXED_FIELDS = ['field_name', 'field_phone', 'field_parent', 'field_gender', 'field_grade'];
 
-const GENDERS = ['male', 'female'];
-
 export const EMPTY_BOOKING = {
   answers: {} as Answers,
   teacherId: '',
@@ -48,13 +47,27 @@ export function paymentOffer(config: StoredFormConfig | null) {
 
 const textOf = (answers: Answers, id: string) => String(answers[id] ?? '').trim();
 
+type AskedForm = OptionSources & { fields: FormField[] };
+type OfferedForm = AskedForm & { offer: PublicOfferTree };
+
+/**
+ * Centres can replace the options of this question, and then only the labels say what was chosen. An unknown answer
+ * doesn't narrow the groups.
+ */
+function genderOf(answers: Answers, form: AskedForm) {
+  const field = form.fields.find(({ id }) => id === 'field_gender');
+  if (!field) return;
+  const labels = (['ar', 'en'] as const).flatMap(language => wordsOf(field, answers, form, language));
+  return [textOf(answers, field.id), ...labels].map(readGender).find(Boolean);
+}
+
 /** What can be chosen after the earlier answers and choices. */
-export function listChoices(offer: PublicOfferTree, { answers, teacherId, subjectId }: Booking) {
-  // Centres can change the options of this question. An unknown answer doesn't narrow the groups.
-  const gender = GENDERS.find(one => one === textOf(answers, 'field_gender').toLowerCase());
+export function listChoices(form: OfferedForm, { answers, teacherId, subjectId }: Booking) {
+  const { offer } = form;
+  const gender = genderOf(answers, form);
   const subjects = offer.find(({ teacher }) => teacher.id === teacherId)?.subjects ?? [];
   const groups = subjects.find(({ subject }) => subject.id === subjectId)?.groups ?? [];
-  const open = groups.filter(group => !gender || ['mixed', gender].includes(group.gender || 'mixed'));
+  const open = groups.filter(group => takesGender(group, gender));
   return {
     teachers: offer.map(({ teacher }) => teacher),
     subjects: namesApart(subjects.map(({ subject }) => subject)),
@@ -63,8 +76,8 @@ export function listChoices(offer: PublicOfferTree, { answers, teacherId, subjec
 }
 
 /** Clears the subject and the group if the booking's other values no longer allow them. */
-export function withoutStaleChoices(offer: PublicOfferTree, booking: Booking): Booking {
-  const { subjects, groups } = listChoices(offer, booking);
+export function withoutStaleChoices(form: OfferedForm, booking: Booking): Booking {
+  const { subjects, groups } = listChoices(form, booking);
   const kept = (chosen: string, listed: { id: string }[]) =>
     listed.some(({ id }) => id === chosen) ? chosen : '';
   return { ...booking, subjectId: kept(booking.subjectId, subjects), groupId: kept(booking.groupId, groups) };
@@ -92,8 +105,6 @@ export function validateAnswer(field: FormField, answers: Answers, wording: Word
 const referenceOf = ({ method, bookingCode, reference }: Booking) =>
   method && (method === 'booking_code' ? bookingCode : reference).trim();
 
-type AskedForm = OptionSources & { fields: FormField[] };
-
 /** The labels of the chosen options. They are stored, because the centre may change or delete the options. */
 function wordsOf(field: FormField, answers: Answers, sources: OptionSources, language: Language) {
   const options = resolveFieldOptions(field, sources, language);
@@ -111,7 +122,7 @@ export function toRequest(booking: Booking, setup: AskedForm, language: Language
     studentPhone: phone('field_phone') || null,
     parentPhone: phone('field_parent'),
     studentGrade: text('field_grade') || null,
-    studentGender: text('field_gender') || null,
+    studentGender: genderOf(answers, setup) ?? null,
     customAnswers: Object.fromEntries(
       own.map(field => [
         field.id,
