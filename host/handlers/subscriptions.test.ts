@@ -50,7 +50,11 @@ test('an enrolment of any status is refused for the first reason that applies', 
     [(await make.student({ tenantId: BETA })).id, full, { message: 'Student not found' }],
     [seated.studentId, full, { message: 'Student is already active in this group' }],
     [boy.id, await make.group({ status: 'inactive', gender: 'female' }), { message: 'Group is not active' }],
-    [boy.id, await make.group({ gender: 'female' }), { code: 'GROUP_GENDER_MISMATCH' }],
+    [
+      boy.id,
+      await make.group({ gender: 'female' }),
+      { code: 'GROUP_GENDER_MISMATCH', reason: 'gender_can_be_changed' },
+    ],
     [boy.id, full, { code: 'GROUP_FULL' }],
   ] as const;
   for (const [studentId, { id: groupId }, refusal] of cases) {

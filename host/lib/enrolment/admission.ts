@@ -1,12 +1,10 @@
+import { singleGender, takesGender } from '../../../common/gender.ts';
 import { groupState, hasSeat } from '../../../common/group-state.ts';
 import type { Group, Student } from '../../../db/schema/index.ts';
-import { codedError, refused } from '../reasons.ts';
+import { codedError, type Reason, refused } from '../reasons.ts';
 import type { Seating } from './seats.ts';
 
 /* Checks whether staff may enrol or transfer a student. Priority seats don't count: they are for families' bookings. */
-
-const singleGender = (group?: Pick<Group, 'gender'> | null) =>
-  group?.gender && group.gender !== 'mixed' ? group.gender : null;
 
 /** A booking of the last seat makes a group inactive too. */
 const whyInactive = (group: Group, occupancyCount: number) =>
@@ -17,10 +15,11 @@ export function admitStudent(student: Student | undefined, { group, taken, isSea
   if (!student) throw refused('student_not_found', 'Student not found');
   if (isSeated) throw refused('student_already_enrolled', 'Student is already active in this group');
   if (group.status !== 'active') throw refused(whyInactive(group, taken), 'Group is not active');
-  const only = singleGender(group);
-  if (only && student.gender && student.gender !== only) {
-    const message = `Cannot enrol: this group is ${only}-only and the student is ${student.gender}.`;
-    throw codedError('GROUP_GENDER_MISMATCH', message);
+  if (!takesGender(group, student.gender)) {
+    const message = `Cannot enrol: this group is ${group.gender}-only and the student is ${student.gender}.`;
+    throw Object.assign(codedError('GROUP_GENDER_MISMATCH', message), {
+      reason: 'gender_can_be_changed' satisfies Reason,
+    });
   }
   if (!hasSeat(group.capacity, taken)) throw codedError('GROUP_FULL', 'Group is full');
   return student;
@@ -33,7 +32,7 @@ export function admitTransfer(source: Pick<Group, 'gender'> | null, { group, tak
   const [from, to] = [singleGender(source), singleGender(group)];
   if (from && to && from !== to) {
     throw refused(
-      'group_gender_mismatch',
+      'no_transfer_between_genders',
       `Cannot transfer: source group is ${from}-only, target is ${to}-only.`,
     );
   }

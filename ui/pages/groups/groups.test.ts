@@ -173,6 +173,28 @@ test('students are found page by page or by search, and one who is refused a sea
   expect(await query(`select phone from students where full_name = 'عمر حسام'`)).toEqual([{ phone: null }]);
 });
 
+test('a new student whose gender the group does not take is refused before he is registered', async () => {
+  await make.group({ name: 'بنات', gender: 'female' });
+  const { fullName } = await make.student({ gender: 'male' });
+  await open('/groups');
+  await choose(card('بنات'), 'إضافة طالب');
+  await dialog.getByRole('listitem').filter({ hasText: fullName }).getByRole('button').click();
+  await dialog.getByRole('alert').getByText('عدّله من صفحة الطالب').waitFor();
+
+  await press('طالب جديد');
+  await page.keyboard.type('ملك حسن');
+  await pick('النوع', 'ذكر');
+  await press('تسجيل وإضافة');
+  await dialog.getByRole('alert').getByText('مش بتقبل نوع الطالب ده').waitFor();
+  await dialog.locator('[aria-invalid=true]:focus').waitFor();
+  await pick('النوع', 'أنثى');
+  await press('تسجيل وإضافة');
+  await card('بنات').getByText('1/').waitFor();
+  expect(await query(`select gender from students where full_name = 'ملك حسن'`)).toEqual([
+    { gender: 'female' },
+  ]);
+});
+
 test('before a student gets a second seat in a subject, his other group is named', async () => {
   const [subject, otherSubject] = [await make.subject({ name: 'إنجليزي' }), await make.subject()];
   const next = await make.semester({ startDate: addDays(today(), 91), endDate: addDays(today(), 200) });

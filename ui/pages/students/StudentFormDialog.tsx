@@ -16,7 +16,7 @@ import {
   Textarea,
 } from '../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../branches/index.ts';
-import { DuplicatePanel, studentFaults, useDuplicates } from '../known-students/index.ts';
+import { DuplicatePanel, GenderField, studentFaults, useDuplicates } from '../known-students/index.ts';
 import { recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
 interface StudentFormDialogProps {
@@ -100,6 +100,8 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
         <Field label={t('students.form.grade')}>
           <GradeSelect {...form.bind('grade')} />
         </Field>
+        {/* Only to correct it: new students get theirs from a group's form or from a booking. */}
+        {form.values.gender && <GenderField {...form.bind('gender')} />}
       </FieldRow>
       <BranchField {...form.bind('branchId')} />
       {isAcademic && (

@@ -12,6 +12,7 @@ export const valuesOf = (student?: Partial<Student>) => ({
   parentPhone: student?.parentPhone ?? '',
   email: student?.email ?? '',
   grade: student?.grade ?? '',
+  gender: student?.gender ?? ('' as const),
   faculty: student?.faculty ?? '',
   academicYear: student?.academicYear ?? '',
   notes: student?.notes ?? '',
@@ -19,7 +20,6 @@ export const valuesOf = (student?: Partial<Student>) => ({
   branchId: student?.branchId ?? '',
 });
 
-/** Leaves out the gender: the form doesn't ask for it, and must not change it. */
 export const recordOf = (values: StudentValues) =>
   ({
     fullName: values.fullName.trim(),
@@ -27,6 +27,7 @@ export const recordOf = (values: StudentValues) =>
     parentPhone: normalizePhone(values.parentPhone),
     email: textOrNull(values.email),
     grade: values.grade || null,
+    gender: values.gender || null,
     faculty: textOrNull(values.faculty),
     academicYear: textOrNull(values.academicYear),
     notes: textOrNull(values.notes),

@@ -84,6 +84,27 @@ test('a known student who is chosen instead of a new one is shown, and loses not
   expect(students[0]).toEqual(kept);
 });
 
+test('a wrong gender is put right in the form, and no other edit touches what is stored', async () => {
+  await make.student({ fullName: 'نور سامي', gender: 'male' });
+  await make.student({ fullName: 'جنى علي' });
+  await query(`update students set gender = 'أنثى' where full_name = 'جنى علي'`); // as another program writes it
+  await make.student({ fullName: 'ملك حسن', gender: null });
+  await open('/students');
+  async function edit(name: string, change: () => Promise<unknown>) {
+    await choose(row(name), 'تعديل');
+    await dialog.getByLabel('الاسم بالكامل').fill(`${name} أحمد`);
+    await change();
+    await button('تحديث').click();
+    await row(`${name} أحمد`).waitFor();
+  }
+  await edit('نور سامي', () => pick('النوع', 'أنثى'));
+  await edit('جنى علي', () =>
+    dialog.getByRole('combobox', { name: 'النوع' }).getByText('اختار النوع…').waitFor(),
+  );
+  await edit('ملك حسن', async () => expect(await dialog.getByText('النوع').count()).toBe(0));
+  expect(await stored('gender')).toEqual([{ gender: 'female' }, { gender: 'أنثى' }, { gender: null }]);
+});
+
 test('a form takes nothing while it is being saved, and if it fails it is typed on at once', async () => {
   await open('/students');
   await page.getByText('لسه مفيش طلاب').waitFor();
@@ -194,7 +215,7 @@ test('a transfer offers the other groups of the subject that have a seat, and gi
   expect(await page.getByRole('option', { name: 'المليانة' }).isDisabled()).toBe(true);
   await page.getByRole('option', { name: 'البنات' }).click();
   await button('نقل الطالب').click();
-  await page.getByRole('alert').getByText('فشل النقل').waitFor();
+  await page.getByRole('alert').getByText('مفيش نقل بين مجموعة ولاد ومجموعة بنات.').waitFor();
   await dialog.getByRole('combobox').click();
   await page.getByRole('option', { name: 'الأحد' }).click();
   await button('نقل الطالب').click();

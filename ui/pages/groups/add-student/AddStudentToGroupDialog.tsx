@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { todayUtc } from '../../../../common/day.ts';
+import { takesGender } from '../../../../common/gender.ts';
 import type { Student } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { useBranch } from '../../../shell/contexts/branch.ts';
@@ -98,6 +99,7 @@ export function AddStudentToGroupDialog({
     rules: values => ({
       ...studentFaults(values, settings, t),
       fullName: !values.fullName.trim() && 'groups.add_student.name_required',
+      gender: !takesGender(group, values.gender) && 'errors.group_gender_mismatch',
     }),
     record: toStudentInput,
     async save(record, _, values) {

@@ -3,7 +3,8 @@ import type { Gender } from '../../../../db/schema/index.ts';
 import type { StudentInput } from '../../../../host/handlers/students.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import type { FormState } from '../../../shell/data/form.ts';
-import { Field, FieldRow, Input, SearchSelect, Select, Textarea } from '../../../shell/kit/index.ts';
+import { Field, FieldRow, Input, SearchSelect, Textarea } from '../../../shell/kit/index.ts';
+import { GenderField } from '../../known-students/index.ts';
 
 export const NO_STUDENT = {
   fullName: '',
@@ -54,16 +55,7 @@ export function NewStudentFields({ fields: { bind }, grades }: NewStudentFieldsP
             ]}
           />
         </Field>
-        <Field label={t('groups.add_student.gender_label')}>
-          <Select
-            {...bind('gender')}
-            options={[
-              { value: '', label: t('groups.add_student.select_gender') },
-              { value: 'male', label: t('groups.add_student.gender_male') },
-              { value: 'female', label: t('groups.add_student.gender_female') },
-            ]}
-          />
-        </Field>
+        <GenderField {...bind('gender')} optional />
         <Field label={t('groups.add_student.notes_label')} hint={t('groups.add_student.notes_help')}>
           <Textarea {...bind('notes')} rows={2} placeholder={t('groups.add_student.notes_placeholder')} />
         </Field>
