@@ -10,7 +10,8 @@ import { formatSystemDateTime } from '../../shell/display/instants.ts';
 import { CardGrid, Fact, Menu, MenuItem, RecordCard } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { searchedText, useDeleteSession } from './sessions.ts';
+import { searchedText } from './sessions.ts';
+import { useDeleteSession } from './useDeleteSession.tsx';
 
 const TEXTS = {
   page_title: 'attendance.archive_page_title',

@@ -20,7 +20,8 @@ import {
 } from '../../shell/kit/index.ts';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { SessionStatus } from './SessionStatus.tsx';
-import { nameOf, searchedText, useDeleteSession } from './sessions.ts';
+import { isPaid, nameOf, searchedText } from './sessions.ts';
+import { useDeleteSession } from './useDeleteSession.tsx';
 import { marksSettled } from './useMarks.ts';
 import { POLL_SECONDS } from './useRollCall.ts';
 
@@ -109,13 +110,6 @@ export function SessionsCard({
       </footer>
     </Card>
   );
-}
-
-/** Whether the teacher is paid per lesson. An archived session isn't counted. */
-async function isPaid({ groupId }: SessionWithGroup) {
-  const teacherId = (await api.groups.get(groupId))?.teacher?.id;
-  const teacher = teacherId && (await api.teachers.get(teacherId));
-  return teacher && teacher.commissionType === 'fixed_per_lesson';
 }
 
 interface SessionListItemProps {
@@ -208,6 +202,7 @@ function SessionListItem({
         title={t(
           hasCheckins ? 'attendance.sessions.delete_disabled_title' : 'attendance.sessions.delete_title',
         )}
+        busy={remove.busy}
         disabled={hasCheckins}
         onClick={() => remove(session)}
       />

@@ -160,7 +160,7 @@ test('what another desk does shows here: a check-in, a new student, the end of t
   await page.getByText('الجلسة مقفولة.').waitFor();
 });
 
-test('a second open session of a group, and archiving one that the teacher is paid for, are asked about', async () => {
+test('a second open session of a group, and archiving or deleting one that the teacher is paid for, are asked about', async () => {
   const { id: teacherId } = await make.teacher({ commissionType: 'fixed_per_lesson', commission: '100' });
   const { groupId } = await groupOf('منطق', [], { teacherId });
   await api.attendance.createSession({ groupId });
@@ -176,6 +176,12 @@ test('a second open session of a group, and archiving one that the teacher is pa
   await page.getByText('تم بدء جلسة الحضور').waitFor();
   // Otherwise students could check in to both.
   expect(await api.attendance.listSessions()).toMatchObject([{ status: 'open' }, { status: 'closed' }]);
+
+  await row('منطق').first().getByRole('button', { name: 'حذف' }).click();
+  await page.getByRole('alertdialog').getByText('مش هياخد فلوسها').waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  expect(await api.attendance.listSessions()).toHaveLength(2);
 
   await row('منطق').first().getByRole('button', { name: 'أرشفة' }).click();
   await page.getByRole('alertdialog').getByText('مابتتحسبش في عمولته').waitFor();

@@ -1,6 +1,5 @@
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { api } from '../../shell/data/api.ts';
-import { useDelete } from '../../shell/data/delete.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 
@@ -10,12 +9,10 @@ export const searchedText = ({ group, method, status, id }: SessionWithGroup) =>
 export const nameOf = ({ group, startedAt }: SessionWithGroup) =>
   [group?.name, isolated(formatInstant(startedAt, 'MMM dd, yyyy HH:mm'))].filter(Boolean).join(' · ');
 
-export const useDeleteSession = (after: () => unknown) =>
-  useDelete({
-    remove: ({ id }: SessionWithGroup) => api.attendance.deleteSession(id),
-    question: 'attendance.delete_confirm',
-    nameOf,
-    done: 'attendance.toast.deleted',
-    failed: 'attendance.toast.delete_failed',
-    after,
-  });
+/** Whether the teacher is paid for this session. An archived one isn't counted. */
+export async function isPaid({ groupId, archivedAt }: SessionWithGroup) {
+  if (archivedAt) return false;
+  const teacherId = (await api.groups.get(groupId))?.teacher?.id;
+  const teacher = teacherId ? await api.teachers.get(teacherId) : null;
+  return teacher?.commissionType === 'fixed_per_lesson';
+}
