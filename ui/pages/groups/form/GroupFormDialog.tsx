@@ -121,7 +121,7 @@ export function GroupFormDialog({
       submitLabel={t(isNew ? 'groups.form.submit_create' : 'groups.form.submit_update')}
       submitDisabled={isIncomplete(record, isZoomConnected)}
     >
-      <Field label={t('groups.form.name_label')} required>
+      <Field label={t('groups.form.name_label')} required hint={t('groups.form.name_help')}>
         <Input {...form.bind('name')} autoFocus placeholder={t('groups.form.name_placeholder')} />
       </Field>
       <FieldRow>
