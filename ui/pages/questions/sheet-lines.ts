@@ -1,5 +1,4 @@
 import { latinDigits } from '../../../common/digits.ts';
-import { withoutUnseen } from '../../../common/input.ts';
 import headings from './headings.json' with { type: 'json' };
 
 const ARABIC_SCRIPT_RE = /[\u0600-\u06FF\u0750-\u077F\uFB50-\uFDFF\uFE70-\uFEFF]/;
@@ -14,7 +13,7 @@ const KEYS: Record<string, string> = {
 const LETTER = `([a-f${Object.keys(KEYS).join('')}])ـ*`;
 /** In text copied from a PDF, the bracket of "أ)" can be reversed. */
 const SIGN = String.raw`\s*([)./ـ–-]|\((?=\s))\s*`;
-const STAR = '[*✓✔✅]';
+export const STAR = '[*✓✔✅]';
 /** Chat assistants write "- أ) طنطا", and teachers on WhatsApp "🔹 أ) طنطا". */
 const BULLET = String.raw`(?:^(?!${STAR})[-•\p{So}]\s+)?`;
 const LABEL = new RegExp(
@@ -47,6 +46,14 @@ const headingOf = (words: string[]) =>
   new RegExp(`^${DECORATION}(?:${words.join('|')})${DECORATION}:${DECORATION}$`, 'iu');
 const OPTIONS = headingOf(headings.options);
 export const EXPLANATION = headingOf(headings.explanation);
+/**
+ * "Read the text, then answer:", also "II. Lisez le texte :" and "أ- اقرأ ثم أجب:". Not "READ THESE INSTRUCTIONS FIRST",
+ * which has no colon.
+ */
+const READING = new RegExp(
+  String.raw`^${DECORATION}(?:(?:\p{L}|\p{Nd}+|[IVX]+)[^\p{L}\p{N}]+)?(?:(?:Read|READ|Lis(?:ez)?|LIS(?:EZ)?|Lies|LIES)\b|[اأإ]قر[أا]).*:`,
+  'u',
+);
 const MARKS = /^marks?\s*:\s*(\d+)$/i;
 export const NUMBER = /^\(?\p{Nd}+\s*[).–-](?!\p{Nd})/u;
 
@@ -71,17 +78,15 @@ export interface Line {
 export function readParagraphs(sheet: string) {
   let above: Line | undefined;
   let isExplanation = false;
-  return withoutUnseen(sheet)
-    .split(/\n\s*\n/)
-    .map(text =>
-      readParagraph(text).flatMap((line): Line | [] => {
-        // Below text, "Reason:" is the end of a question.
-        if (!line.option) isExplanation = !!above && !isPlain(above) && EXPLANATION.test(line.text);
-        above = line;
-        if (line.option && isExplanation) return { text: line.text, remark: {} };
-        return OPTIONS.test(line.text) ? [] : line;
-      }),
-    );
+  return sheet.split(/\n\s*\n/).map(text =>
+    readParagraph(text).flatMap((line): Line | [] => {
+      // Below text, "Reason:" is the end of a question.
+      if (!line.option) isExplanation = !!above && !isPlain(above) && EXPLANATION.test(line.text);
+      above = line;
+      if (line.option && isExplanation) return { text: line.text, remark: {} };
+      return OPTIONS.test(line.text) ? [] : line;
+    }),
+  );
 }
 
 function readParagraph(text: string) {
@@ -105,7 +110,7 @@ function withoutBullets(texts: string[]) {
   );
 }
 
-export const isNextLetter = (next?: Option, last?: Option) =>
+export const isNextLetter = (next?: Pick<Option, 'key'>, last?: Pick<Option, 'key'>) =>
   next?.key.charCodeAt(0) === Number(last?.key.charCodeAt(0)) + 1;
 const follows = (next?: Option, last?: Option) => isNextLetter(next, last) && next?.sign === last?.sign;
 
@@ -130,7 +135,7 @@ function unfolded(lines: Line[]) {
   });
 }
 
-function readLine(text: string, label = LABEL): Line {
+export function readLine(text: string, label = LABEL): Line {
   const letter = ANSWER.exec(text)?.[1];
   if (letter) return { text, remark: { answer: keyOf(letter) } };
   const marks = MARKS.exec(latinDigits(text))?.[1];
@@ -160,6 +165,9 @@ export const isNumbered = (line: Line) => isPlain(line) && NUMBER.test(line.text
 export const optionsOf = (lines: Line[]) => lines.flatMap(({ option }) => option ?? []);
 export const isAnswer = ({ remark }: Line) => remark?.answer !== undefined;
 export const hasAnswer = (lines: Line[]) => lines.some(isAnswer);
+
+/** Whether the line says that the text below is to be read. */
+export const isReading = (text: string) => READING.test(text);
 
 export const unstarred = (text: string) => text.replace(STARS, '');
 export const isStarred = (text: string) => unstarred(text) !== text;

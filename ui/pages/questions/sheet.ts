@@ -1,4 +1,6 @@
+import { withoutUnseen } from '../../../common/input.ts';
 import type { QuestionInput } from '../../../common/questions.ts';
+import { withBrackets } from './bare-letters.ts';
 import {
   EXPLANATION,
   hasAnswer,
@@ -34,6 +36,7 @@ import {
  * 4. What "Explanation:" says about the options is no question, and "Options:" isn't part of one.
  * 5. Lines without letters are options if the whole sheet has no letters, or if one of them has a star. They never have
  *    a tab or a leading number.
+ * 6. Letters without a sign count if most lists of the sheet have such ones.
  *
  * Anything else is skipped, and the preview shows it: a missing question is noticed, a wrong answer isn't.
  */
@@ -54,7 +57,7 @@ export type SheetBlock = ReturnType<typeof parseBulkMcq>['blocks'][number];
  * option is right, the first one is, and `isMarked` is false.
  */
 export function parseBulkMcq(sheet: string) {
-  const paragraphs = readParagraphs(sheet);
+  const paragraphs = readParagraphs(withBrackets(withoutUnseen(sheet)));
   const keys = optionsOf(paragraphs.flat()).map(({ key }) => key);
   const isLettered = new Set(keys).size > 1; // "د. زويل" is a name, not an option
   const optionsAndAnswers = paragraphs.flat().filter(line => isOption(line) || isAnswer(line));
