@@ -73,7 +73,7 @@ export default function BookingsPage() {
         <EnrolmentList
           key={groupId}
           enrolments={enrolments}
-          name={groups.find(({ id }) => id === groupId)?.name}
+          name={groups.find(({ id }) => id === groupId)?.name ?? enrolments.data?.[0]?.group?.name}
           onChanged={reload}
           onBack={() => setQuery({})}
         />

@@ -22,7 +22,7 @@ import { subscriptionStatusStyle, toUiStatus, UI_STATUSES, type UiStatus } from 
 
 interface EnrolmentListProps {
   enrolments: Load & { data?: EnrolmentWithRelations[] };
-  /** Missing for an archived group. */
+  /** Missing for an archived group without bookings. */
   name?: string;
   onChanged: () => unknown;
   onBack: () => void;

@@ -21,7 +21,7 @@ import {
 import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { GroupFilters, useGroupFilters } from '../groups/index.ts';
+import { GroupFilters, useGroupFilters, useTellArchived } from '../groups/index.ts';
 import { BookedGroupCard, GroupMenu } from './BookedGroupCard.tsx';
 import { BookedGroupsTable } from './BookedGroupsTable.tsx';
 import { Roster, RosterDialog } from './Roster.tsx';
@@ -64,8 +64,9 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
   const rosterOf = (id: string) => (ofAll ?? inView.data)?.get(id);
   const mayFindMore = hasSearched && groups.length > 0 && !ofAll && list.found.length === 0;
 
+  const tellArchived = useTellArchived();
   const archive = useAction(({ id }: GroupWithRelations) => api.groups.archive(id), {
-    done: 'bookings.toast.group_archived',
+    done: (_, group) => tellArchived(group) ?? 'bookings.toast.group_archived',
     failed: 'bookings.toast.archive_failed',
     after: onArchived,
   });

@@ -231,6 +231,10 @@ test('an archived group keeps its enrolments in view and can be restored', async
   await page.getByPlaceholder('ابحث في المجموعات').fill('مريم');
   await page.getByText('لسه مفيش مجموعات').waitFor();
 
+  await button('طلابها').click(); // they get no message
+  await page.getByText('حجوزات: مجموعة السبت').waitFor();
+  await page.getByText('قائمة الحجوزات (1)').waitFor();
+
   await button('المؤرشفة').click();
   await card('مجموعة السبت').getByText('1 طالب مشترك').waitFor();
   await button('عرض الحجوزات').click();

@@ -31,6 +31,7 @@ import { GroupExamsDialog } from '../exams/index.ts';
 import { BulkAssignTierDialog } from '../memberships/index.ts';
 import { AddStudentToGroupDialog } from './add-student/AddStudentToGroupDialog.tsx';
 import { useGradeLevels } from './add-student/grade-levels.ts';
+import { useTellArchived } from './archived.ts';
 import { GroupFormDialog } from './form/GroupFormDialog.tsx';
 import { GroupFilters, useGroupFilters } from './GroupFilters.tsx';
 import { GroupGrid } from './GroupGrid.tsx';
@@ -86,8 +87,9 @@ export default function GroupsPage() {
     failed: 'groups.card.assign_tier_failed',
     after: students => students.length > 0 && setDialog({ kind: 'tier', students }),
   });
+  const tellArchived = useTellArchived();
   const archive = useAction(({ id }: Group) => api.groups.archive(id), {
-    done: 'groups.toast.archived',
+    done: (_, group) => tellArchived(group) ?? 'groups.toast.archived',
     failed: 'groups.toast.archive_failed',
     after: lists.reload,
   });

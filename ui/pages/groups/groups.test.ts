@@ -79,6 +79,30 @@ test('a group is archived, restored and deleted', async () => {
   await expect.poll(() => cards.getByRole('heading').allInnerTexts()).toEqual(['فيزياء']);
 });
 
+test('whoever archives a group whose lessons would go on hears of its students', async () => {
+  const [last, goesOn] = [
+    await make.semester({ endDate: addDays(today(), 6) }),
+    await make.semester({ endDate: addDays(today(), 7) }),
+  ];
+  for (const [name, { id: semesterId }] of [
+    ['أولى', last],
+    ['تانية', goesOn],
+    ['تالتة', goesOn],
+  ] as const)
+    await make.enrolment({ groupId: (await make.group({ name, semesterId })).id });
+  await open('/groups');
+  await choose(card('أولى'), 'أرشفة');
+  await told('تمت الأرشفة');
+  await choose(card('تانية'), 'أرشفة');
+  await told(`${isolated('تانية')} اتأرشفت`);
+  await choose(card('تالتة'), 'تعديل');
+  await pick('الحالة', 'غير نشطة');
+  await press('حفظ');
+  await told(`${isolated('تالتة')} اتأرشفت`);
+  await page.locator('.toast', { hasText: 'تالتة' }).getByRole('button', { name: 'طلابها' }).click();
+  await page.getByText('حجوزات: تالتة').waitFor();
+});
+
 test('a group whose hour was given away is restored knowingly, and then hinders no edit of either', async () => {
   const [teacher, semester] = [await make.teacher(), await make.semester()];
   const taught = { teacherId: teacher.id, semesterId: semester.id };

@@ -1,3 +1,4 @@
+export { useTellArchived } from './archived.ts';
 export { GroupFilters, useGroupFilters } from './GroupFilters.tsx';
 export { otherSeats } from './other-seats.ts';
 export { useRestoreGroup } from './restore.tsx';

@@ -13,6 +13,7 @@ import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../.
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
+import { useTellArchived } from '../archived.ts';
 import { useNameUntold } from '../untold.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
 import { detectScheduleConflicts, getsMeeting, isIncomplete, validateBasics } from './checks.ts';
@@ -50,6 +51,7 @@ export function GroupFormDialog({
   const branchId = useInitialBranch();
   const navigate = useNavigate();
   const nameUntold = useNameUntold();
+  const tellArchived = useTellArchived();
   const isNew = !source || asCopy;
   const { data: isZoomConnected } = useOperation(() => (isNew ? isConnectedTo('zoom') : undefined), [isNew], {
     silent: true,
@@ -91,10 +93,11 @@ export function GroupFormDialog({
     record: toRecord,
     together: RECORD_PARTS,
     save,
-    done: (saved, { stored }) =>
-      stored && !isNew
-        ? tellUpdated(saved, stored, t)
-        : tellCreated(saved, t, leadsToStudents ? () => navigate(addStudentPath(saved)) : undefined),
+    done(saved, { stored, status }) {
+      if (!stored || isNew)
+        return tellCreated(saved, t, leadsToStudents ? () => navigate(addStudentPath(saved)) : undefined);
+      return (status === 'inactive' && tellArchived(saved)) || tellUpdated(saved, stored, t);
+    },
     failed: 'groups.toast.save_failed',
     close: onClose,
     after(saved) {
