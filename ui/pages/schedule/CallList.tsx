@@ -2,7 +2,7 @@ import { ChevronDown, PhoneCall } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { Misled } from '../../../host/lib/lessons/expectations.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
-import { useUser } from '../../shell/contexts/session.tsx';
+import { useAuthz, useUser } from '../../shell/contexts/session.tsx';
 import { whenDone } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { changeToCall, resumeToCall, type ToCall, useToCall } from '../../shell/data/untold.tsx';
@@ -26,6 +26,7 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
   const [foldedAt, setFoldedAt] = useState(0);
   if (foldedAt && latest > foldedAt) setFoldedAt(0); // stays open when that change is settled
   const isOpen = latest > foldedAt && !collapsed;
+  const { role } = useAuthz();
   const centreId = useUser()?.tenantId ?? '';
   useEffect(() => void askAgain(resumeToCall(centreId)), [centreId]);
   useEffect(listenForSeats, []);
@@ -58,6 +59,8 @@ export function CallList({ collapsed, onExpand }: CallListProps) {
           {isOpen && (
             // A lesson that was just changed is seen, however far the list was scrolled.
             <ul key={latest} ref={ignoreEarlyPresses}>
+              {/* Teachers change lessons at home, in the evening. */}
+              {role === 'teacher' && <li>{t('schedule.to_call.only_here')}</li>}
               {lessons.map(lesson => (
                 <LessonToCall
                   key={lesson.groupId + lesson.originalDate}

@@ -2,9 +2,11 @@ import { CalendarClock, CalendarX } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import type { Occurrence } from '../../../common/occurrences.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { type FormPart, fieldsOver } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { Checkbox, cx, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
 
@@ -35,10 +37,20 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
   const { bind } = fieldsOver(form.values, form.set, form);
   const texts = `schedule.${change}` as const;
   const { event, ...look } = LOOKS[change];
-  const { groupId, groupName } = occurrence;
+  const { groupId, groupName, teacherName } = occurrence;
+  const { role } = useAuthz();
   const { data: reach } = useOperation(() => api.lessons.findReach({ groupId, event }), [groupId, event], {
     silent: true,
   });
+
+  /** Whom the messages reach. The teacher gets none, so the desk has to tell him. */
+  function describeReach() {
+    if (!reach?.students) return;
+    const families = t(`schedule.notify.by_${reach.by}`, { count: reach.reached, total: reach.students });
+    if (reach.by === 'nothing' || role === 'teacher' || !teacherName) return families;
+    return `${families} ${t('schedule.notify.teacher_untold', { teacher: isolated(teacherName) })}`;
+  }
+
   return (
     <FormDialog
       form={form}
@@ -65,11 +77,7 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
         checked={notify}
         onChange={checked => form.set({ notify: checked })}
         label={t(reach?.by === 'whatsapp' ? 'schedule.notify.only_whatsapp' : `${texts}.notify`)}
-        hint={
-          reach?.students
-            ? t(`schedule.notify.by_${reach.by}`, { count: reach.reached, total: reach.students })
-            : undefined
-        }
+        hint={describeReach()}
       />
     </FormDialog>
   );

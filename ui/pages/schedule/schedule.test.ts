@@ -1,11 +1,12 @@
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { WEEKDAYS } from '../../../common/schedule.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
+import { controlsOf } from '../../../tests/support/controls.ts';
 import { holdCalls } from '../../../tests/support/held-calls.ts';
 
 // A Monday; groups meet on Saturday the 7th and Tuesday the 10th.
 const NOW = '2026-03-09T10:00:00Z';
-const { ground, host, page, open, api, make, query, dialog } = await startScreens({
+const { ground, host, hostOf, page, open, api, make, query, dialog } = await startScreens({
   clock: NOW,
   timeZone: 'Africa/Cairo',
 });
@@ -149,6 +150,27 @@ test('a cancelled lesson shows so while families are still being told, and only 
         .innerText(),
     ).toContain('منى');
   }
+});
+
+test('the desk reads that the teacher gets no message, and a teacher at home whom she can ask to call', async () => {
+  const group = await make.group({ teacherId: (await make.teacher({ name: 'هدى' })).id });
+  const { id: studentId } = await make.student({ phone: null, parentPhone: null, email: null });
+  await make.enrolment({ groupId: group.id, studentId });
+  const untold = /^هيوصل .*مفيش رسالة هتروح لـ \u2068هدى\u2069\.$/;
+  await open('/schedule');
+  await lessonsOn('2026-03-10').click();
+  await press('إلغاء الحصة');
+  await dialog.getByText(untold).waitFor();
+
+  const hers = await ground.openWindow(await hostOf('teacher@alpha.test'), { path: '/schedule' });
+  const { button, dialog: herDialog } = controlsOf(hers);
+  await hers.locator('td[data-date="2026-03-10"] .lesson-event').click();
+  await button('إلغاء الحصة').click();
+  await herDialog.getByText(/^هيوصل /).waitFor();
+  expect(await herDialog.getByText(untold).count()).toBe(0);
+  await button('تأكيد الإلغاء').click();
+  const list = hers.getByRole('region', { name: 'كلّم الأهالي دول' });
+  await expect.poll(() => list.getByRole('listitem').first().innerText()).toContain('على الجهاز ده بس');
 });
 
 test('whoever tells the families himself is only told of those whom an earlier message misleads', async () => {

@@ -10,11 +10,14 @@ const TOAST = 'sending';
 
 const rounds = new Set<Promise<unknown>>();
 
-/** Until the messages are out, leaving asks. A `text` is shown as one toast for all rounds. */
+/** Until the messages are out, leaving asks. A `text` is shown as one toast for all rounds, its first line as the title. */
 export async function whileSending<T>(sent: Promise<T>, text?: string) {
   // Sonner's own `loading` can't be closed, and covers a page's last buttons for minutes.
-  if (text)
-    toast(text, { id: TOAST, icon: <LoaderCircle className="spin" />, duration: Number.POSITIVE_INFINITY });
+  if (text) {
+    const [title, description] = text.split('\n');
+    const icon = <LoaderCircle className="spin" />;
+    toast(title, { id: TOAST, description, icon, duration: Number.POSITIVE_INFINITY });
+  }
   rounds.add(sent);
   stayAwake();
   try {
