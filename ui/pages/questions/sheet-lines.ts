@@ -1,4 +1,5 @@
 import { latinDigits } from '../../../common/digits.ts';
+import { plain } from '../../../common/search.ts';
 import headings from './headings.json' with { type: 'json' };
 
 const ARABIC_SCRIPT_RE = /[\u0600-\u06FF\u0750-\u077F\uFB50-\uFDFF\uFE70-\uFEFF]/;
@@ -22,10 +23,16 @@ const LABEL = new RegExp(
 );
 /** With the groups of `LABEL`. */
 const COLON_LABEL = new RegExp(String.raw`^(${STAR}+\s*)?()${LETTER}(:)\s*`, 'giu');
+const ROW = String.raw`(?:…|([._ـ–-])(?:\s?\1){2})`;
+/** "و ........" and "بـ ........" go on with the sentence above. */
+const BLANK = new RegExp(String.raw`^(?:و|بـ)[\s(]*${ROW}`);
 const STARS = new RegExp(String.raw`^${STAR}+\s*|(?:\s|${STAR})*${STAR}$`, 'gu');
+/** As `plain` gives them. */
 const ANSWER_WORDS = [
   String.raw`(?:the\s+)?(?:correct\s+)?ans(?:wer)?(?:\s+is)?`,
-  String.raw`(?:ال)?(?:[إا]جاب[ةه]|جواب)(?:\s+الصحيح[ةه]?)?(?:\s+ه[يو])?`,
+  String.raw`(?:la\s+)?(?:bonne\s+)?reponse(?:\s+(?:correcte|juste))?(?:\s+est)?`,
+  String.raw`(?:die\s+)?(?:richtige\s+|korrekte\s+)?(?:antwort|losung)(?:\s+ist)?`,
+  String.raw`(?:ال)?(?:اجابه|جواب)(?:\s+الصحيحه?)?(?:\s+ه[يو])?`,
 ].join('|');
 const DECORATION = String.raw`[^\p{L}\p{N}]*`;
 /** Chat assistants write "**Answer:** b" and "✅ الإجابة الصحيحة هي: ب", and books "(الإجابة: ب)". */
@@ -51,7 +58,10 @@ export const EXPLANATION = headingOf(headings.explanation);
  * which has no colon.
  */
 const READING = new RegExp(
-  String.raw`^${DECORATION}(?:(?:\p{L}|\p{Nd}+|[IVX]+)[^\p{L}\p{N}]+)?(?:(?:Read|READ|Lis(?:ez)?|LIS(?:EZ)?|Lies|LIES)\b|[اأإ]قر[أا]).*:`,
+  [
+    String.raw`^${DECORATION}(?:(?:\p{L}|[IVX]+|\p{Nd}+)[^\p{L}\p{N}]+)?`,
+    String.raw`(?:(?:Read|READ|Lis(?:ez)?|LIS(?:EZ)?|Lies|LIES)\b|[اأإ]\p{M}*ق\p{M}*ر\p{M}*[أا]).*:(?!\p{Nd})`,
+  ].join(''),
   'u',
 );
 const MARKS = /^marks?\s*:\s*(\d+)$/i;
@@ -136,10 +146,11 @@ function unfolded(lines: Line[]) {
 }
 
 export function readLine(text: string, label = LABEL): Line {
-  const letter = ANSWER.exec(text)?.[1];
+  const letter = ANSWER.exec(text.replace(/^[^:]*(?=:)/, plain))?.[1];
   if (letter) return { text, remark: { answer: keyOf(letter) } };
   const marks = MARKS.exec(latinDigits(text))?.[1];
   if (marks) return { text, remark: { marks: Math.max(1, Number(marks)) } };
+  if (BLANK.test(text)) return { text };
   return { text, option: optionsIn(text, label).find(({ at }) => at === 0) };
 }
 

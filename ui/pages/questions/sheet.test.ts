@@ -226,14 +226,15 @@ test.each<[string, string, (string | number)[]]>([
   expect(read(sheet)).toEqual(expected);
 });
 
-test.each(['Correct answer: B', 'Answer: B) Force', 'الاجابه: ب', 'الإجابة الصحيحة: (ب) القوة'])(
-  '%j marks an option and stays unseen',
-  answer => {
-    const expected = ['Q||a=Mass/,b=Force/|b|1', 0, 0];
-    expect(read(`Q\na) Mass\nb) Force\n${answer}`)).toEqual(expected);
-    expect(read(`Q\nMass\nForce\n${answer}`)).toEqual(expected);
-  },
-);
+test.each([
+  ...['Correct answer: B', 'Answer: B) Force', 'الاجابه: ب', 'الإجابة الصحيحة: (ب) القوة'],
+  ...['الإجـــابة: بـ', 'الإِجَابَةُ: ب', 'Réponse : b', 'La bonne réponse est : b'],
+  ...['Lösung: b', 'Richtige Antwort: b'],
+])('%j marks an option and stays unseen', answer => {
+  const expected = ['Q||a=Mass/,b=Force/|b|1', 0, 0];
+  expect(read(`Q\na) Mass\nb) Force\n${answer}`)).toEqual(expected);
+  expect(read(`Q\nMass\nForce\n${answer}`)).toEqual(expected);
+});
 
 const WORDS = {
   Cairo: 'القاهرة',
