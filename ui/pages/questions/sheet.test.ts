@@ -221,6 +221,11 @@ test.each<[string, string, (string | number)[]]>([
     ['|س|a=/نعم,b=/لا|b|1', '|ضع ✓ أمام:|a=/نعم,b=/لا|a|1', 0, 0],
   ],
   ['a tick for an option, which may also mark it', 'س\nأ) ✓\nب) ✗\nالإجابة: ب', [1, 0]],
+  [
+    'a heading and a sentence in the other language',
+    ['اختر:\n1) He …\na) go\nb) goes *', 'Translate:\nتشرق الشمس\na) It rises. *\nb) It sets.'].join('\n\n'),
+    ['اختر:\n1) He …||a=go/,b=goes/|b|1', 'Translate:\nتشرق الشمس||a=It rises./,b=It sets./|a|1', ...[0, 0]],
+  ],
   ['a stroke behind its letters', 'س\nأ/ نعم\nب / لا *', ['|س|a=/نعم,b=/لا|b|1', 0, 0]],
 ])('a sheet with %s', (_, sheet, expected) => {
   expect(read(sheet)).toEqual(expected);

@@ -1,6 +1,7 @@
 import { withoutUnseen } from '../../../common/input.ts';
 import type { QuestionInput } from '../../../common/questions.ts';
 import { withBrackets } from './bare-letters.ts';
+import headings from './headings.json' with { type: 'json' };
 import {
   EXPLANATION,
   hasAnswer,
@@ -40,6 +41,8 @@ import {
  *
  * Anything else is skipped, and the preview shows it: a missing question is noticed, a wrong answer isn't.
  */
+
+const TRANSLATING = new RegExp(headings.translation.join('|'), 'i');
 
 /** A question. Without options, it is text that may belong to the options below. */
 interface Block {
@@ -230,14 +233,27 @@ function toQuestion(block: Block) {
   if (!first || options.length < 2 || (answer && !options.some(({ key }) => key === answer))) return;
   const question = {
     questionType: 'mcq',
-    questionText: asked.filter(text => !isArabic(text)).join('\n') || null,
-    questionTextAr: asked.filter(isArabic).join('\n') || null,
+    ...inLanguages(asked),
     options,
     correctAnswer: answer ?? first.key,
     marks: lines.findLast(({ remark }) => remark?.marks)?.remark?.marks ?? 1,
     tags: [],
   } satisfies QuestionInput;
   return { question, isMarked: answer !== undefined };
+}
+
+/**
+ * A sentence to be translated stays with what is asked about it, and what stands above a numbered question with the
+ * question: of two languages, a student reads one.
+ */
+function inLanguages(asked: string[]) {
+  const isOneText = asked.some(text => TRANSLATING.test(text));
+  const question = asked.findIndex(text => NUMBER.test(text));
+  const isInArabic = (i: number) => isArabic(asked[isOneText ? 0 : Math.max(i, question)] ?? '');
+  return {
+    questionText: asked.filter((_, i) => !isInArabic(i)).join('\n') || null,
+    questionTextAr: asked.filter((_, i) => isInArabic(i)).join('\n') || null,
+  };
 }
 
 /** Whether two options have the same letter, or one stands within another: in two columns that are read downwards. */
