@@ -150,7 +150,7 @@ export function readLine(text: string, label = LABEL): Line {
   if (letter) return { text, remark: { answer: keyOf(letter) } };
   const marks = MARKS.exec(latinDigits(text))?.[1];
   if (marks) return { text, remark: { marks: Math.max(1, Number(marks)) } };
-  if (BLANK.test(text)) return { text };
+  if (BLANK.test(text) || isReading(text)) return { text };
   return { text, option: optionsIn(text, label).find(({ at }) => at === 0) };
 }
 
@@ -182,3 +182,9 @@ export const isReading = (text: string) => READING.test(text);
 
 export const unstarred = (text: string) => text.replace(STARS, '');
 export const isStarred = (text: string) => unstarred(text) !== text;
+
+/** In a sheet with letters, lines without them are options only if one has a star. */
+export function isStarredList(lines: Line[]) {
+  const [, ...below] = textsOf(lines.filter(isPlain));
+  return !lines.some(isOption) && below.some(text => ONE_STAR.test(text));
+}

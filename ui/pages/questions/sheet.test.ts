@@ -222,9 +222,18 @@ test.each<[string, string, (string | number)[]]>([
   ],
   ['a tick for an option, which may also mark it', 'س\nأ) ✓\nب) ✗\nالإجابة: ب', [1, 0]],
   [
-    'a heading and a sentence in the other language',
-    ['اختر:\n1) He …\na) go\nb) goes *', 'Translate:\nتشرق الشمس\na) It rises. *\nb) It sets.'].join('\n\n'),
-    ['اختر:\n1) He …||a=go/,b=goes/|b|1', 'Translate:\nتشرق الشمس||a=It rises./,b=It sets./|a|1', ...[0, 0]],
+    'a heading, a sentence and a text in the other language',
+    [
+      'اختر:\n1) He …\na) go\nb) goes *',
+      'Translate:\nتشرق الشمس\na) It rises. *\nb) It sets.',
+      'اقرأ ثم أجب:\n\nOmar is ill.\n\nWho is?\na) Omar *\nb) Ali',
+    ].join('\n\n'),
+    [
+      'اختر:\n1) He …||a=go/,b=goes/|b|1',
+      'Translate:\nتشرق الشمس||a=It rises./,b=It sets./|a|1',
+      'اقرأ ثم أجب:\nOmar is ill.\nWho is?||a=Omar/,b=Ali/|a|1',
+      ...[0, 0],
+    ],
   ],
   ['a stroke behind its letters', 'س\nأ/ نعم\nب / لا *', ['|س|a=/نعم,b=/لا|b|1', 0, 0]],
 ])('a sheet with %s', (_, sheet, expected) => {

@@ -2,6 +2,7 @@ import { withoutUnseen } from '../../../common/input.ts';
 import type { QuestionInput } from '../../../common/questions.ts';
 import { withBrackets } from './bare-letters.ts';
 import headings from './headings.json' with { type: 'json' };
+import { withReadingTexts } from './reading-texts.ts';
 import {
   EXPLANATION,
   hasAnswer,
@@ -11,7 +12,9 @@ import {
   isNumbered,
   isOption,
   isPlain,
+  isReading,
   isStarred,
+  isStarredList,
   type Line,
   NUMBER,
   ONE_STAR,
@@ -33,7 +36,8 @@ import {
  * 3. What stands between two empty lines is one question, with its answer and its marks, but not the text below its
  *    options. Another question begins with a numbered line below them, or where the letters begin anew, unless that is
  *    the translation. Across an empty line, options without a question belong to the text above, and an answer belongs
- *    to the question above if that has none, except in a sheet that begins with an answer and ends with an option.
+ *    to the question above if that has none, except in a sheet that begins with an answer and ends with an option. The
+ *    text below "Read …:" belongs to the first question below it.
  * 4. What "Explanation:" says about the options is no question, and "Options:" isn't part of one.
  * 5. Lines without letters are options if the whole sheet has no letters, or if one of them has a star. They never have
  *    a tab or a leading number.
@@ -67,7 +71,7 @@ export function parseBulkMcq(sheet: string) {
   /** If a question lacks its answer, it must not get the next one's. */
   const areAnswersAbove = !optionsAndAnswers[0]?.option && optionsAndAnswers.at(-1)?.option !== undefined;
   const found: Block[] = [];
-  for (const lines of paragraphs) {
+  for (const lines of isLettered ? withReadingTexts(paragraphs) : paragraphs) {
     if (isLettered && !isStarredList(lines)) addLettered(found, lines, areAnswersAbove);
     else for (const part of cutBelowAnswers(lines)) addUnlettered(found, part);
   }
@@ -183,12 +187,6 @@ function isTranslation({ lines, asked, options }: Block, above: Block) {
   );
 }
 
-/** In a sheet with letters, lines without them are options only if one has a star. */
-function isStarredList(lines: Line[]) {
-  const [, ...below] = textsOf(lines.filter(isPlain));
-  return !lines.some(isOption) && below.some(text => ONE_STAR.test(text));
-}
-
 /** Without letters and empty lines, only their answers part the questions. */
 function cutBelowAnswers(lines: Line[]) {
   const parts: Line[][] = [[]];
@@ -243,12 +241,13 @@ function toQuestion(block: Block) {
 }
 
 /**
- * A sentence to be translated stays with what is asked about it, and what stands above a numbered question with the
- * question: of two languages, a student reads one.
+ * A sentence to be translated stays with what is asked about it, and what stands above a question, such as the text that
+ * it is about, with the question: of two languages, a student reads one.
  */
 function inLanguages(asked: string[]) {
   const isOneText = asked.some(text => TRANSLATING.test(text));
-  const question = asked.findIndex(text => NUMBER.test(text));
+  const numbered = asked.findIndex(text => NUMBER.test(text) && !isReading(text));
+  const question = numbered === -1 && asked.some(isReading) ? asked.length - 1 : numbered;
   const isInArabic = (i: number) => isArabic(asked[isOneText ? 0 : Math.max(i, question)] ?? '');
   return {
     questionText: asked.filter((_, i) => !isInArabic(i)).join('\n') || null,
