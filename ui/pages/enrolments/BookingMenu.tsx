@@ -3,6 +3,7 @@ import { daysBetween, today } from '../../../common/day.ts';
 import type { Subscription } from '../../../db/schema/index.ts';
 import type { EnrolmentWithRelations } from '../../../host/handlers/subscriptions.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
@@ -12,6 +13,15 @@ import { toStoredStatus, toUiStatus, type UiStatus } from './status.ts';
 
 /** Trials are cancelled once the student has missed the next lesson, a week later. */
 const mayBeTrial = ({ startDate }: Subscription) => startDate && daysBetween(startDate, today()) <= 8;
+
+/** Whether the teacher gets a percentage of what the group's students pay each month. */
+async function isShared({ groupId, group }: EnrolmentWithRelations) {
+  const [fees, teacher] = await Promise.all([
+    api.groups.get(groupId),
+    group?.teacherId ? api.teachers.get(group.teacherId) : null,
+  ]);
+  return Boolean(fees?.monthlyFeeEgp && teacher?.commissionType === 'percent' && Number(teacher.commission));
+}
 
 export function BookingMenu({
   enrolment,
@@ -26,6 +36,7 @@ export function BookingMenu({
   const status = toUiStatus(enrolment.status);
   const seat = useSeating('confirm');
   const confirm = useConfirm();
+  const { has } = useAuthz();
 
   const changeTo = (to: UiStatus) =>
     seat(
@@ -38,11 +49,15 @@ export function BookingMenu({
     done: 'bookings.toast.status_updated',
     failed: 'bookings.toast.status_failed',
     after(changed, to) {
-      if (to === 'canceled' && mayBeTrial(changed))
-        confirm({ isMessage: true, title: student?.fullName ?? '—', body: t('bookings.cancelled_early') });
+      if (to === 'canceled' && mayBeTrial(changed)) tellOfTrials();
       return onChanged();
     },
   });
+  async function tellOfTrials() {
+    if (!(await isShared(enrolment).catch(() => false))) return;
+    const body = has('bookings.delete') ? 'bookings.cancelled_early' : 'bookings.cancelled_early_ask';
+    confirm({ isMessage: true, title: student?.fullName ?? '—', body: t(body) });
+  }
   const remove = useAction(() => api.subscriptions.delete(id), {
     done: 'bookings.toast.deleted',
     failed: 'bookings.toast.delete_failed',

@@ -1,9 +1,9 @@
 import type { Locator } from 'playwright-core';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { addDays, today } from '../../../common/day.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, api, make, query, button, row, choose } = await startScreens();
+const { host, page, open, api, make, query, button, row, choose } = await startScreens();
 
 beforeEach(async () => {
   await query('delete from students');
@@ -122,22 +122,39 @@ test("confirming, cancelling and deleting show in the group's list and on its ca
 });
 
 test('whoever cancels a booking in its first eight days hears what a trial lesson costs', async () => {
-  const { id: groupId } = await make.group();
-  for (const [fullName, days] of [
-    ['كريم', 9],
-    ['مريم', 8],
+  const groupOf = async (name: string, commissionType: 'percent' | 'fixed_per_lesson') => {
+    const { id: teacherId } = await make.teacher({ commissionType, commission: '30' });
+    return (await make.group({ name, teacherId, monthlyFeeEgp: 400 })).id;
+  };
+  const byLesson = await groupOf('سبت 4', 'fixed_per_lesson');
+  const shared = await groupOf('تلات 6', 'percent');
+  for (const [fullName, days, groupId] of [
+    ['سلمى', 0, byLesson],
+    ['كريم', 9, shared],
+    ['مريم', 8, shared],
+    ['هنا', 0, shared],
   ] as const) {
     const { id: studentId } = await make.student({ fullName });
     await make.enrolment({ groupId, studentId, startDate: addDays(today(), -days) });
   }
-  await open(`/bookings?group=${groupId}`);
+  await open(`/bookings?group=${byLesson}`);
+  await choose(row('سلمى'), 'إلغاء');
+  await row('سلمى').getByText('ملغي').waitFor();
+  await button('رجوع للمجموعات').click();
+  await card('تلات 6').getByRole('button', { name: 'عرض الحجوزات' }).click();
   await choose(row('كريم'), 'إلغاء');
   await row('كريم').getByText('ملغي').waitFor();
   await choose(row('مريم'), 'إلغاء');
   await page.getByRole('alertdialog', { name: 'مريم' }).getByText('احذف الحجز كمان').waitFor();
   await button('حسناً').click();
   await choose(row('مريم'), 'حذف');
-  await page.getByText('قائمة الحجوزات (1)').waitFor();
+  await page.getByText('قائمة الحجوزات (2)').waitFor();
+
+  onTestFinished(async () => void (await host.signIn('owner@alpha.test')));
+  await host.signIn('staff@alpha.test'); // may cancel, but not delete
+  await open(`/bookings?group=${shared}`);
+  await choose(row('هنا'), 'إلغاء');
+  await page.getByRole('alertdialog', { name: 'هنا' }).getByText('قول لصاحب السنتر أو المدير').waitFor();
 });
 
 test("a transferred student's old booking is confirmed again only knowingly", async () => {
