@@ -153,7 +153,7 @@ export function ConfirmDialog({
     <button
       key={id}
       type="button"
-      className="choice h-auto min-h-12 flex-col items-start gap-0.5 px-4 py-2.5 text-start"
+      className="choice"
       onClick={() => {
         onCancel();
         onChoose?.(id);
