@@ -121,10 +121,16 @@ test('a university student without an address is named after the switch, since t
   const phone = '01001230001';
   await enrol(id, { fullName: 'with address', parentPhone: null });
   await enrol(id, { fullName: 'without', email: null, parentPhone: null, phone });
-  expect(await api.groups.update(id, { deliveryMode: 'online', meetingUrl: LINK })).toMatchObject({
-    untold: [{ name: 'without', phone }],
+  await enrol(id, {
+    fullName: 'without, own twice',
+    email: null,
+    parentPhone: '+201001230002',
+    phone: '01001230002',
   });
-  expect(await api.groups.sendMeetingLinkNow(id)).toMatchObject({ recipients: 2, reached: 2 });
+  expect(await api.groups.update(id, { deliveryMode: 'online', meetingUrl: LINK })).toMatchObject({
+    untold: [{ name: 'without', phone }, { name: 'without, own twice' }],
+  });
+  expect(await api.groups.sendMeetingLinkNow(id)).toMatchObject({ recipients: 3, reached: 3 });
 });
 
 test('the link is not sent for a group that meets in person, or has no link or no schedule', async () => {

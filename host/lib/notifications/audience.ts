@@ -1,7 +1,7 @@
 import { and, count, eq, gt, inArray, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { isPlaceholderEmail } from '../../../common/email.ts';
-import { isValidPhone, parsePhone, unlessPlaceholder } from '../../../common/phone.ts';
+import { isValidPhone, normalizePhone, parsePhone, unlessPlaceholder } from '../../../common/phone.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { seatedIn } from '../enrolment/seats.ts';
 import { MAKER_NAME } from '../mail/brand.ts';
@@ -47,8 +47,9 @@ export async function loadEnrolledRecipients(db: Database, tenantId: string, gro
   return enrolled.map(({ parentPhone, ownPhone, isAcademic, ...family }) => {
     const parents = unlessPlaceholder(parentPhone);
     const own = unlessPlaceholder(ownPhone);
-    // University students book for themselves, and few have a parent's phone in the system.
-    const isOwnPhone = isAcademic && !takesMessages(parents) && takesMessages(own);
+    // University students book for themselves: few have a parent's phone in the system, and many have their own twice.
+    const hasParents = takesMessages(parents) && normalizePhone(parents) !== normalizePhone(own);
+    const isOwnPhone = isAcademic && !hasParents && takesMessages(own);
     const phone = isOwnPhone ? own : isLandline(parents) ? null : parents;
     return {
       ...family,
