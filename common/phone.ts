@@ -42,6 +42,7 @@ type Value = string | null | undefined;
 
 export function parsePhone(value: Value, country: CountryCode = DEFAULT_PHONE_COUNTRY) {
   const text = String(value ?? '').trim();
+  if (!digitsOnly(text)) return undefined; // sheets have thousands of empty cells, and parsing takes long
   const phone = parsePhoneNumberFromString(text, country);
   return phone?.isValid() ? phone : (parseDialled(text) ?? phone);
 }

@@ -83,24 +83,20 @@ export interface OfferedHours {
   days: Weekday[];
   hours: string;
   location: string | null;
-  isOnline?: boolean;
+  isOnline: boolean;
 }
 
-/** `weeklyHours`, with days apart that have different rooms, or none because they are online. */
-export function weeklyRooms(group: ScheduledGroup): OfferedHours[] {
-  const rooms = new Map(weeklyLessons(group).map(({ weekday, location }) => [weekday, location]));
-  return weeklyHours(group).flatMap(({ days, hours }) => {
-    const ofRoom = Map.groupBy(days, day => rooms.get(day) ?? null);
-    return Array.from(ofRoom, ([location, days]) => ({ days, hours, location }));
-  });
-}
-
-/** `weeklyRooms`, with online days apart. */
+/** `weeklyHours`, with days apart that have different rooms or are online. */
 export function weeklyPlaces(group: ScheduledGroup): OfferedHours[] {
-  const online = weeklyLessons(group).filter(({ deliveryMode }) => deliveryMode === 'online');
-  return weeklyRooms(group).flatMap(({ days, ...line }) => {
-    const byMode = Map.groupBy(days, day => online.some(({ weekday }) => weekday === day));
-    return Array.from(byMode, ([isOnline, days]) => ({ ...line, days, isOnline }));
+  const lessons = new Map(weeklyLessons(group).map(lesson => [lesson.weekday, lesson]));
+  const isOnline = (day: Weekday) => lessons.get(day)?.deliveryMode === 'online';
+  const roomOf = (day: Weekday) => lessons.get(day)?.location ?? null;
+  return weeklyHours(group).flatMap(({ days, hours }) => {
+    const byPlace = Map.groupBy(days, day => isOnline(day) || roomOf(day));
+    return Array.from(byPlace.values(), days => {
+      const [day] = days as [Weekday];
+      return { days, hours, location: roomOf(day), isOnline: isOnline(day) };
+    });
   });
 }
 

@@ -1,6 +1,6 @@
 import { and, eq, gte, isNull, or, sql } from 'drizzle-orm';
 import { today } from '../../common/day.ts';
-import { weeklyPlaces, weeklyRooms } from '../../common/schedule.ts';
+import { weeklyPlaces } from '../../common/schedule.ts';
 import { type Database, schema } from '../../db/client.ts';
 import type { Group, Semester } from '../../db/schema/index.ts';
 import { branchOfGroup } from './branches.ts';
@@ -39,7 +39,7 @@ const asOffered = <G extends Pick<Group, 'scheduleJson' | 'hybridDaySettings' | 
   hybridDaySettings,
   deliveryMode,
   ...group
-}: G) => ({ ...group, hours: weeklyRooms({ ...group, hybridDaySettings, deliveryMode }) });
+}: G) => ({ ...group, hours: weeklyPlaces({ ...group, hybridDaySettings, deliveryMode }) });
 
 export function listOfferedSubjects(db: Database, only?: AsShown) {
   return db
@@ -102,7 +102,7 @@ export async function loadOfferTree(db: Database, only?: AsShown): Promise<Publi
       subject: { ...ofSubject[0].subject, ...(only?.asShown && ofSubject[0].traits) },
       groups: ofSubject.map(({ group, semester, branch, isFull }) => ({
         ...asOffered(group),
-        ...(only?.asShown && { semester, branch, hours: weeklyPlaces(group) }),
+        ...(only?.asShown && { semester, branch }),
         ...(isFull && { membersOnly: true as const }),
       })),
     })),

@@ -57,15 +57,13 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
       onFailed: () => review(undefined),
     },
   );
-  const [isLong, setIsLong] = useState(false);
+  const isLong = Number(attempts.data?.length) > PAGE_SIZE;
   const [removals, setRemovals] = useState(0);
   const list = useList(attempts.data, {
     searchIn: ({ name }) => name,
     pageSize: PAGE_SIZE,
     inPlace: isLong ? removals : undefined,
   });
-  // It stays long: after a reset, the search could disappear with a name in it.
-  if (!isLong && list.found.length > PAGE_SIZE) setIsLong(true);
   if (list.found.some(list.isGone)) setRemovals(removals + 1); // a deleted paper keeps no place
   const reset = useReset(exam, () => Promise.all([attempts.reload(), onReset()]));
 
@@ -75,7 +73,10 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
       <Figures attempts={attempts.data} />
       {attempts.data.length > 0 && (
         <Filters>
-          {isLong && <SearchField {...list.search} placeholder={t('exams.results.search_placeholder')} />}
+          {/* After a reset the list can be short, with a name still in the search. */}
+          {(isLong || list.search.value) && (
+            <SearchField {...list.search} placeholder={t('exams.results.search_placeholder')} />
+          )}
           <span className="push" />
           <ResultsExport exam={exam} onLoaded={loaded => attempts.setData(() => loaded)} />
         </Filters>
