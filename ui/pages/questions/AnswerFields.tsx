@@ -4,14 +4,15 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import type { fieldsOver } from '../../shell/data/form.ts';
 import { Button, Field, FieldRow, Input, Textarea } from '../../shell/kit/index.ts';
 import { MathPreview } from './MathText.tsx';
-import { type QuestionDraft, readExtras } from './question-draft.ts';
+import { acceptedAnswers, type QuestionDraft } from './question-draft.ts';
+import type { Question } from './sources.ts';
 
-type Props = { fields: ReturnType<typeof fieldsOver<QuestionDraft>> };
+type Fields = ReturnType<typeof fieldsOver<QuestionDraft>>;
 
 const choice = (chosen: boolean) =>
   ({ variant: chosen ? 'primary' : 'outline', 'aria-pressed': chosen }) as const;
 
-export function AnswerFields({ fields }: Props) {
+export function AnswerFields({ fields, question }: { fields: Fields; question: Question }) {
   const { t } = useLanguage();
   const { values, set, bind } = fields;
   switch (values.questionType) {
@@ -29,7 +30,7 @@ export function AnswerFields({ fields }: Props) {
         </div>
       );
     case 'fill_blank': {
-      const accepted = readExtras(values.extras);
+      const accepted = acceptedAnswers(values, question);
       return (
         <FieldRow>
           <Field label={t('exams.questions.correct_answer')}>
@@ -60,15 +61,14 @@ export function AnswerFields({ fields }: Props) {
   }
 }
 
-/** Shows how the list was read: "4,5" is one number, "4, 5" are two. */
+/** Also shows how the list was read: "4,5" is one number, "4, 5" are two. */
 function Accepted({ answers }: { answers: string[] }) {
   const { t } = useLanguage();
   return (
     <span className="flex flex-wrap items-center gap-1">
       {t('exams.questions.accepted_as')}
-      {answers.map((answer, i) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the same answer may be typed twice
-        <bdi key={i} className="rounded bg-hover px-2 text-ink">
+      {answers.map(answer => (
+        <bdi key={answer} className="rounded bg-hover px-2 text-ink">
           {answer}
         </bdi>
       ))}
@@ -77,7 +77,7 @@ function Accepted({ answers }: { answers: string[] }) {
 }
 
 /** Tab goes through the texts, then to the letters as a single stop. The arrow keys move between the letters. */
-function OptionRows({ fields: { values, set } }: Props) {
+function OptionRows({ fields: { values, set } }: { fields: Fields }) {
   const { t } = useLanguage();
   const { options, selectedKey } = values;
   const stop = Math.max(

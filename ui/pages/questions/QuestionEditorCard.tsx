@@ -72,7 +72,7 @@ export const QuestionEditorCard = memo((props: CardProps) => {
           <MathPreview text={values.questionTextAr} dir="rtl" />
         </div>
       </FieldRow>
-      <AnswerFields fields={card.draft} />
+      <AnswerFields fields={card.draft} question={question} />
       {source === 'bank' && (
         <Field label={t('question_banks.q.tags')}>
           <Input {...bind('tags')} placeholder={t('question_banks.q.tags_placeholder')} />

@@ -3,7 +3,9 @@ import { type QuestionContent, type QuestionPatch, VALID_QUESTION_TYPES } from '
 import { isTextKey } from '../../../common/texts.ts';
 import type { QuestionOption } from '../../../db/schema/index.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
+import { differ } from '../../shell/data/changes.ts';
 import type { Question } from './sources.ts';
+import { typedOf, withSpellings } from './spellings.ts';
 
 const BLANK_OPTIONS: QuestionOption[] = [...'abcd'].map(key => ({ key, text: '', textAr: null }));
 
@@ -42,7 +44,7 @@ export function toDraft(question: Question) {
     selectedKey: answerOf('mcq') ?? 'a',
     trueFalse: answerOf('true_false')?.toLowerCase() === 'f' ? 'f' : 't',
     fillAnswer: answerOf('fill_blank') ?? '',
-    extras: question.acceptableAnswers?.join(', ') ?? '',
+    extras: typedOf(correctAnswer, question.acceptableAnswers ?? []).join(', '),
     modelAnswer: answerOf('essay') ?? '',
   };
 }
@@ -94,7 +96,23 @@ export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[
   };
 }
 
-export const readExtras = (extras: string) => split(extras, COMMA_OF_LIST);
+const readExtras = (extras: string) => split(extras, COMMA_OF_LIST);
+
+/** As they are stored, with their other spellings. */
+function storedAnswers(draft: QuestionDraft) {
+  const { correctAnswer, acceptableAnswers } = toPatch(draft);
+  return {
+    correctAnswer,
+    acceptableAnswers: acceptableAnswers && withSpellings(correctAnswer, acceptableAnswers),
+  };
+}
+
+/** What counts as right besides the answer. Older questions have no other spellings until their answers are changed. */
+export function acceptedAnswers(draft: QuestionDraft, question: Question) {
+  const typed = storedAnswers(draft);
+  const { acceptableAnswers } = differ(typed, storedAnswers(toDraft(question))) ? typed : question;
+  return [...new Set(acceptableAnswers)].filter(answer => answer !== typed.correctAnswer);
+}
 
 const toOption = ({ key, text, textAr, mirrored }: QuestionDraft['options'][number]): QuestionOption => ({
   key,
@@ -124,10 +142,10 @@ export function toQuestionPatch(
   const isOption = ([name]: [string, unknown]) => name.startsWith('option ');
   const entries = Object.entries<unknown>(changes);
   const patch: QuestionPatch = Object.fromEntries(entries.filter(entry => !isOption(entry)));
-  if (changes.questionType) {
-    const { options, correctAnswer, acceptableAnswers } = toPatch(draft);
-    return { ...patch, options, correctAnswer, acceptableAnswers };
-  }
+  if (changes.questionType) return { ...patch, ...storedAnswers(draft), options: toPatch(draft).options };
+  const isFillIn = draft.questionType === 'fill_blank';
+  if (isFillIn && ('correctAnswer' in changes || 'acceptableAnswers' in changes))
+    patch.acceptableAnswers = storedAnswers(draft).acceptableAnswers;
   const typedOptions = draft.options.map(toOption).filter(({ key }) => `option ${key}` in changes);
   return { ...patch, typedOptions };
 }

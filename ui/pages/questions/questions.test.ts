@@ -1,11 +1,18 @@
 import { expect, test } from 'vitest';
-import { VALID_QUESTION_TYPES } from '../../../common/questions.ts';
+import { isAnswerCorrect, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
 import { toChanges } from '../../../host/lib/questions/content.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { withShown } from '../../shell/data/changes.ts';
 import { Draft } from '../../shell/data/draft.ts';
 import { splitMathText } from './math-text.ts';
-import { type QuestionDraft, toDraft, toFields, toPatch, toQuestionPatch } from './question-draft.ts';
+import {
+  acceptedAnswers,
+  type QuestionDraft,
+  toDraft,
+  toFields,
+  toPatch,
+  toQuestionPatch,
+} from './question-draft.ts';
 import type { Question } from './sources.ts';
 
 test.each([
@@ -51,6 +58,36 @@ test('further answers are parted by the comma of either keyboard', () => {
   expect(answers('2.5, ٢,٥،1،5')).toEqual(['2.5', '٢,٥،1،5']);
 });
 
+test.each([
+  ['25', '٢٥', '٧٥'],
+  ['٢.٥ سم', '2.5 سم', '25 سم'],
+  ['2.5%', '٢٫٥٪', '2.5'],
+  ["doesn't", 'doesn’t', 'does'],
+  ['منصوبًا', 'منصوبا', 'منصوب'],
+  ['منصوباً', 'منصوبًا', 'منصوبٌ'],
+  ['المـدرسةُ', 'المدرسة', 'المدرسه'],
+  ['école', 'École', 'ecole'],
+])('when %j is typed as the answer, %j counts too, but not %j', (fillAnswer, right, wrong) => {
+  const question: Question = {
+    ...stored,
+    questionType: 'fill_blank',
+    options: [],
+    correctAnswer: '',
+    marks: 1,
+  };
+  const draft = { ...toDraft(question), fillAnswer, extras: '25' };
+  const saved = { ...question, ...toQuestionPatch({ correctAnswer: fillAnswer }, draft) };
+  expect([fillAnswer, right, wrong].map(answer => isAnswerCorrect(saved, answer))).toEqual([
+    true,
+    true,
+    false,
+  ]);
+  expect(toDraft(saved)).toEqual(draft);
+  expect(acceptedAnswers(draft, question)).toEqual(acceptedAnswers(draft, saved));
+  const older = { ...saved, acceptableAnswers: ['25'] };
+  expect(acceptedAnswers(toDraft(older), older)).toEqual(['25'].filter(answer => answer !== fillAnswer));
+});
+
 test('typed, saved and set to another kind in any order, a question has the answer of its kind and the card keeps the others', async () => {
   for (let seed = 1; seed <= 500; seed++) {
     const { int, pick } = createRandom(`${seed}`);
@@ -94,7 +131,7 @@ test('typed, saved and set to another kind in any order, a question has the answ
       option: () => retype(pick(['x', 'y ', ''])),
       key: () => type({ selectedKey: pick([...'abcd']) }),
       trueFalse: () => type({ trueFalse: pick(['t', 'f']) }),
-      fillAnswer: () => type({ fillAnswer: pick(['x ', 'y']), extras: pick(['', 'x, y']) }),
+      fillAnswer: () => type({ fillAnswer: pick(['x ', '25']), extras: pick(['', 'x, ٢٥', '٢٥']) }),
       modelAnswer: () => type({ modelAnswer: pick(['x', ' y']) }),
       kind: () => type({ questionType: pick(VALID_QUESTION_TYPES) }),
       save,
@@ -113,6 +150,6 @@ test('typed, saved and set to another kind in any order, a question has the answ
       await answer?.();
     }
     follow();
-    expect(question, `${seed}: ${steps.join(' ')}`).toMatchObject(toPatch(draft.values));
+    expect(toPatch(toDraft(question)), `${seed}: ${steps.join(' ')}`).toEqual(toPatch(draft.values));
   }
 });
