@@ -48,9 +48,10 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
         aria-label={t('question_banks.bulk.title')}
         placeholder={t('question_banks.bulk.placeholder')}
       />
-      <p className="text-ink-2 text-sm" role="status">
-        {t('question_banks.bulk.preview', { n, skipped })}
-      </p>
+      <div className="flex flex-wrap gap-x-4 text-ink-2 text-sm">
+        <p role="status">{t('question_banks.bulk.preview', { n, skipped })}</p>
+        <p>{t('question_banks.bulk.no_pictures')}</p>
+      </div>
       {unmarked > 0 && (
         <Banner tone="warning">{t('question_banks.bulk.unmarked_warning', { n: unmarked })}</Banner>
       )}
