@@ -4,7 +4,7 @@ import { branchOfGroup } from '../branches.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { countWhere, ofTenant, referredBy } from '../rows.ts';
 
-const { branches, examAttempts, examQuestions, exams, groups, students, subjects } = schema;
+const { branches, examAttempts, examQuestions, exams, groups, students, subjects, teachers, user } = schema;
 
 export const selectExams = (db: Database, ctx: Caller, where: SQL | undefined) =>
   db
@@ -14,6 +14,10 @@ export const selectExams = (db: Database, ctx: Caller, where: SQL | undefined) =
       courseCode: subjects.courseCode,
       groupName: groups.name,
       branchName: branches.name,
+      /** Of the group. For an exam for all groups, whoever wrote it. */
+      teacherName: sql<
+        string | null
+      >`case when ${groups.id} is null then ${user.name} else ${teachers.name} end`,
       questionCount: db.$count(examQuestions, eq(examQuestions.examId, exams.id)),
       attemptCount: db.$count(examAttempts, eq(examAttempts.examId, exams.id)),
     })
@@ -21,6 +25,8 @@ export const selectExams = (db: Database, ctx: Caller, where: SQL | undefined) =
     .leftJoin(subjects, referredBy(ctx, subjects, exams.subjectId))
     .leftJoin(groups, referredBy(ctx, groups, exams.groupId))
     .leftJoin(branches, branchOfGroup(db, ctx))
+    .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
+    .leftJoin(user, eq(user.id, exams.createdBy))
     .where(where)
     .orderBy(desc(exams.createdAt));
 

@@ -93,9 +93,9 @@ function ExamHeader({ exam, settings, reload }: ExamHeaderProps) {
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
   const publish = usePublishing(reload, settings.saveChanges);
   const close = useEnding('close', reload);
-  const { subjectName, groupName, branchName, status } = exam;
+  const { subjectName, groupName, branchName, teacherName, status } = exam;
   const ofSubject = groupName ?? (subjectName && t('exams.col.all_groups'));
-  const scope = [subjectName, ofSubject, branchName].filter(Boolean);
+  const scope = [subjectName, ofSubject, branchName, teacherName].filter(Boolean);
 
   return (
     <PageHeader

@@ -18,6 +18,7 @@ import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { ExamsTable } from './ExamsTable.tsx';
+import { examsApart } from './exam.ts';
 import { NewExamDialog } from './NewExamDialog.tsx';
 
 const FILTERS = ['all', 'draft', 'published', 'closed', 'archived'] as const;
@@ -30,7 +31,7 @@ async function loadExams() {
       id && name ? { id, name, courseCode } : [],
     ),
   );
-  return exams.map(exam => ({ ...exam, subjectName: names.get(exam.subjectId ?? '') ?? null }));
+  return examsApart(exams.map(exam => ({ ...exam, subjectName: names.get(exam.subjectId ?? '') ?? null })));
 }
 
 export default function ExamsPage() {

@@ -8,7 +8,7 @@ import { formatInstant } from '../../shell/display/instants.ts';
 import { Ltr, Menu, MenuItem, Table, useCopy } from '../../shell/kit/index.ts';
 import { GroupName } from '../branches/index.ts';
 import { ExamStatusBadge } from './badges.tsx';
-import { examLink, examTitle, type ListedExam } from './exam.ts';
+import { examLink, type ListedExam, type NamedExam } from './exam.ts';
 import { useEnding, usePublishing } from './status.ts';
 
 const COLUMNS = {
@@ -22,7 +22,7 @@ const COLUMNS = {
   actions: 'menu',
 } as const;
 
-export function ExamsTable({ exams, onChanged }: { exams: ListedExam[]; onChanged: () => void }) {
+export function ExamsTable({ exams, onChanged }: { exams: NamedExam[]; onChanged: () => void }) {
   const t = useVerticalT();
   const navigate = useNavigate();
   return (
@@ -51,10 +51,10 @@ export function ExamsTable({ exams, onChanged }: { exams: ListedExam[]; onChange
   );
 }
 
-const ExamName = ({ exam }: { exam: ListedExam }) => (
+const ExamName = ({ exam }: { exam: NamedExam }) => (
   <>
     <p className="lines" dir="auto">
-      {examTitle(exam)}
+      {exam.name}
     </p>
     {exam.title && exam.titleAr && (
       <p className="lines font-normal text-ink-2" dir="auto">
@@ -85,7 +85,7 @@ function ExamScope({ exam }: { exam: ListedExam }) {
   );
 }
 
-function ExamMenu({ exam, onChanged: after }: { exam: ListedExam; onChanged: () => void }) {
+function ExamMenu({ exam, onChanged: after }: { exam: NamedExam; onChanged: () => void }) {
   const t = useVerticalT();
   const navigate = useNavigate();
   const { id, status } = exam;
@@ -98,10 +98,10 @@ function ExamMenu({ exam, onChanged: after }: { exam: ListedExam; onChanged: () 
     after: made => navigate(`/exams/${made.id}`),
   });
   const remove = useDelete({
-    remove: (row: ListedExam) => api.exams.delete(row.id),
+    remove: (row: NamedExam) => api.exams.delete(row.id),
     question: row => ({
       title: t('exams.delete_title'),
-      body: t('exams.delete_body', { name: examTitle(row) }),
+      body: t('exams.delete_body', { name: row.name }),
     }),
     staysOnFailure: true,
     done: 'exams.toast.deleted',

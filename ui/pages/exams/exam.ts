@@ -1,7 +1,9 @@
 import { now } from '../../../common/clock.ts';
+import { fold } from '../../../common/search.ts';
 import type { Exam } from '../../../db/schema/index.ts';
 import { addresses } from '../../shell/data/addresses.ts';
 import type { api } from '../../shell/data/api.ts';
+import { namesById } from '../../shell/display/tell-apart.ts';
 import type { Question } from '../questions/index.ts';
 
 export type ListedExam = Awaited<ReturnType<typeof api.exams.list>>[number];
@@ -10,6 +12,20 @@ export type OpenExam = ListedExam & { questions: Question[]; papers: number };
 export const examLink = ({ slug }: Pick<Exam, 'slug'>) => `${addresses.EXAM_PORTAL_URL}/${slug}`;
 
 export const examTitle = ({ title, titleAr }: Pick<Exam, 'title' | 'titleAr'>) => title || titleAr || '';
+
+export type NamedExam = ListedExam & { name: string };
+
+/** Colleagues' exams can have the same title, subject and group name. Those are named with their teachers. */
+export function examsApart(exams: ListedExam[]): NamedExam[] {
+  const alike = Map.groupBy(exams, ({ title, titleAr, subjectName, groupName }) =>
+    fold([title, titleAr, subjectName, groupName].join('|')),
+  );
+  const names = Array.from(alike.values(), twins =>
+    namesById(twins.map(exam => ({ id: exam.id, name: examTitle(exam), teacher: exam.teacherName }))),
+  );
+  const nameOf = new Map(names.flatMap(ofTwins => [...ofTwins]));
+  return exams.map(exam => ({ ...exam, name: nameOf.get(exam.id) ?? '' }));
+}
 
 /** Can be true for a draft too: a copy has the dates of the original. */
 export const hasClosed = ({ closeAt }: Pick<Exam, 'closeAt'>) => closeAt <= now();

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
+import { isolated } from '../../shell/display/format.ts';
 
 const { ground, api, make, page, open, button, row, choose } = await startScreens();
 
@@ -76,6 +77,33 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   const questions = await stored();
   expect(questions).toHaveLength(50);
   expect(questions.slice(2, 4).map(row => row.questionTextAr)).toEqual(['بدون قاعدة', 'نص كلم']);
+});
+
+test('colleagues whose exams look alike read whose each of them is', async () => {
+  const { id: subjectId } = await make.subject();
+  const groupOf = async (name: string) => {
+    const { id: teacherId } = await make.teacher({ name });
+    return make.group({ name: 'سبت 4', subjectId, teacherId });
+  };
+  const [hers, his] = [await groupOf('هدى'), await groupOf('كريم')];
+  for (const { id: groupId } of [hers, his]) await newExam({ titleAr: 'نوفمبر', subjectId, groupId });
+  await newExam({ titleAr: 'ديسمبر', subjectId, groupId: his.id });
+  const forAll = await newExam({ titleAr: 'نوفمبر', subjectId });
+  await open('/exams');
+  const titles = page.getByRole('row').locator('td:first-child p:first-child');
+  const [ofHers, ofHis] = ['هدى', 'كريم'].map(name => `نوفمبر · ${isolated(name)}`) as [string, string];
+  await expect
+    .poll(() => titles.allInnerTexts())
+    .toEqual(expect.arrayContaining([ofHers, ofHis, 'ديسمبر', 'نوفمبر']));
+  await choose(row(ofHers), 'حذف');
+  await page.getByRole('alertdialog').getByText(ofHers).waitFor();
+  await button('إلغاء').click();
+  await row(ofHis).click();
+  await page.getByText(/سبت 4 · .*كريم/).waitFor();
+  const writer = (await api.exams.get(forAll.id))?.teacherName;
+  expect(writer).toBeTruthy();
+  await open(`/exams/${forAll.id}`);
+  await page.getByText(`كل المجموعات · ${writer}`).waitFor();
 });
 
 test('a question is written with the keys alone, and a blank in an option leaves the right answer alone', async () => {
