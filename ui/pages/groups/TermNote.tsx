@@ -1,10 +1,10 @@
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { isOver } from '../../shell/data/options.ts';
 
 /** Follows the name of a group's term if that is over: the group has no lessons then, and takes no bookings. */
 export function TermNote({ group }: { group: GroupWithRelations }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   if (!isOver(group)) return null;
   return (
     <>

@@ -185,7 +185,7 @@ test('students are found page by page or by search, and one who is refused a sea
   await press('إضافة طالب');
   await press('طالب جديد');
   await page.keyboard.type('عمر حسام');
-  await dialog.getByLabel('إيميل ولي الأمر').fill('mona@gmail');
+  await dialog.getByLabel('إيميل الطالب').fill('mona@gmail');
   await page.keyboard.press('Enter');
   await dialog.getByText('صيغة البريد الإلكتروني غير صحيحة').waitFor();
   await dialog.locator('[aria-invalid=true]:focus').fill('');

@@ -43,6 +43,14 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
     silent: true,
   });
 
+  /** While WhatsApp is on as well, "e-mail" would be taken for all that families get. */
+  const boxLabels = {
+    both: 'schedule.notify.message',
+    whatsapp: 'schedule.notify.only_whatsapp',
+    email: `${texts}.notify`,
+    nothing: `${texts}.notify`,
+  } as const;
+
   /** Whom the messages reach. The teacher gets none, so the desk has to tell him. */
   function describeReach() {
     if (!reach?.students) return;
@@ -50,6 +58,9 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
     if (reach.by === 'nothing' || role === 'teacher' || !teacherName) return families;
     return `${families} ${t('schedule.notify.teacher_untold', { teacher: isolated(teacherName) })}`;
   }
+
+  /** Hints keep their place, so that nothing moves as the box is ticked. */
+  const ifNotified = (hint?: string) => hint && <span className={cx(!notify && 'invisible')}>{hint}</span>;
 
   return (
     <FormDialog
@@ -66,18 +77,14 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
         {summary}
       </div>
       {children}
-      <Field
-        label={t(`${texts}.reason`)}
-        // It keeps its place, so that the box below doesn't move as it is ticked.
-        hint={<span className={cx(!notify && 'invisible')}>{t('schedule.notify.reason_is_sent')}</span>}
-      >
+      <Field label={t(`${texts}.reason`)} hint={ifNotified(t('schedule.notify.reason_is_sent'))}>
         <Textarea {...bind('reason')} rows={3} placeholder={t(`${texts}.reason_placeholder`)} />
       </Field>
       <Checkbox
         checked={notify}
         onChange={checked => form.set({ notify: checked })}
-        label={t(reach?.by === 'whatsapp' ? 'schedule.notify.only_whatsapp' : `${texts}.notify`)}
-        hint={describeReach()}
+        label={t(boxLabels[reach?.by ?? 'email'])}
+        hint={ifNotified(describeReach())}
       />
     </FormDialog>
   );

@@ -409,14 +409,17 @@ test('nobody is told of a lesson whose day is over, unless it moves to a coming 
   await open('/schedule');
   await lessonsOn('2026-03-07').click();
   await press('تأجيل');
-  await dialog.getByText('لـ 1 من 2 طالب').waitFor();
-  const notice = dialog.getByRole('checkbox');
+  const reach = dialog.getByText('لـ 1 من 2 طالب');
+  await reach.waitFor({ state: 'attached' });
+  const notice = dialog.getByRole('checkbox', { name: 'ابعت رسالة للأهالي' }); // e-mail and WhatsApp are on
+  expect(await reach.isVisible()).toBe(false);
   expect(await notice.isChecked()).toBe(false);
   await dialog.getByLabel('التاريخ الجديد').fill('2026-03-08');
   await dialog.getByText('اليوم ده عدّى خلاص').waitFor();
   expect(await notice.isChecked()).toBe(false);
   await dialog.getByLabel('التاريخ الجديد').fill('2026-03-12');
   await expect.poll(() => notice.isChecked()).toBe(true);
+  await reach.waitFor();
 });
 
 test('a lesson that falls out after it had been moved is cancelled on its old day, and whoever expects it later is told', async () => {

@@ -32,10 +32,10 @@ test('the form names the first fault, and a sibling is added only on purpose', a
   await button('حفظ').click();
   await dialog.getByText('هاتف ولي الأمر: ').waitFor();
   await dialog.getByLabel('هاتف ولي الأمر').fill('01225550871');
-  await dialog.getByLabel('بريد ولي الأمر').fill('tarek@home');
+  await dialog.getByLabel('إيميل الطالب').fill('tarek@home');
   await button('حفظ').click();
   await dialog.getByText('صيغة البريد الإلكتروني غير صحيحة').waitFor();
-  await dialog.getByLabel('بريد ولي الأمر').fill('');
+  await dialog.getByLabel('إيميل الطالب').fill('');
   await page.keyboard.press('Enter');
 
   await dialog

@@ -1,5 +1,5 @@
 import { today } from '../../../common/day.ts';
-import type { Translate } from '../contexts/language.tsx';
+import type { VerticalT } from '../contexts/language.tsx';
 import { isolated } from '../display/format.ts';
 import { formatDay } from '../display/instants.ts';
 import { type Known, withBranch } from '../display/tell-apart.ts';
@@ -31,7 +31,7 @@ export const leavesBefore = (from: OfTerm, to: OfTerm) =>
   isOver(from) || isAhead(from) || !isAhead(to) ? undefined : from.semester?.endDate;
 
 /** The group's name, with a note if its term is over or hasn't begun. */
-export function joinedName(group: OfTerm & { name: string }, t: Translate) {
+export function joinedName(group: OfTerm & { name: string }, t: VerticalT) {
   const { name, semester } = group;
   if (isOver(group)) return `${name} · ${isolated(t('common.term_over'))}`;
   if (!semester || !isAhead(group)) return name;
@@ -46,7 +46,7 @@ export const byTerm = (a: OfTerm, b: OfTerm) =>
  * Sorted `byTerm`, with their joined names. Those whose term is over are found after the others: whoever types "Physics"
  * means the running group, also if it is called "Physics 2".
  */
-export const endedLast = <G extends OfTerm & { name: string }>(groups: readonly G[], t: Translate) =>
+export const endedLast = <G extends OfTerm & { name: string }>(groups: readonly G[], t: VerticalT) =>
   groups
     .map(group => ({ ...group, ownName: group.name, name: joinedName(group, t), last: isOver(group) }))
     .sort(byTerm);

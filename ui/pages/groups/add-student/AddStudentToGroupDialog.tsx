@@ -5,7 +5,7 @@ import { takesGender } from '../../../../common/gender.ts';
 import type { Student } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { useBranch } from '../../../shell/contexts/branch.ts';
-import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
 import { type NextStep, toastMessage } from '../../../shell/data/errors.ts';
@@ -54,7 +54,7 @@ export function AddStudentToGroupDialog({
   onAdded,
   onClose,
 }: AddStudentToGroupDialogProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const navigate = useNavigate();
   const { settings } = useCenterSettings();
   const { branchFilter } = useBranch();
