@@ -247,3 +247,39 @@ describe.each(['ar', 'en'] as const)('in %s', language => {
     await page.getByText('2026-10-16T19:00').waitFor();
   });
 });
+
+test('Ctrl+Z changes no field without the focus, leads first to the one whose turn it is, and not behind a dialog', async () => {
+  await open();
+  const name = page.getByLabel('الاسم', { exact: true });
+  const notes = page.getByLabel('ملاحظات', { exact: true });
+  const seen = async () => [
+    await name.inputValue(),
+    await notes.inputValue(),
+    await page.evaluate(() => document.activeElement?.closest('.field')?.querySelector('label')?.textContent),
+  ];
+  const stored = await name.inputValue();
+  for (const [field, text] of [
+    [name, '1'],
+    [notes, '2'],
+  ] as const) {
+    await press(field);
+    await keyboard.type(text);
+  }
+  const steps = [];
+  for (const _ of ['its own', 'leads there', 'takes back']) {
+    await keyboard.press('ControlOrMeta+Z');
+    steps.push(await seen());
+  }
+  expect(steps).toEqual([
+    [`${stored}1`, '', 'ملاحظات'],
+    [`${stored}1`, '', expect.stringContaining('الاسم')],
+    [stored, '', expect.stringContaining('الاسم')],
+  ]);
+
+  await keyboard.type('3');
+  await press(page.getByRole('button', { name: 'نافذة' }));
+  await page.getByRole('dialog').waitFor();
+  await keyboard.press('ControlOrMeta+Z');
+  expect(await name.inputValue()).toBe(`${stored}3`);
+  expect(await page.evaluate(() => document.activeElement?.closest('[role=dialog]'))).not.toBeNull();
+});

@@ -6,13 +6,13 @@ import { useLanguage } from '../contexts/language.tsx';
 import { useClicksIntoTexts } from './clicks-into-texts.ts';
 import { ConfirmProvider } from './layers/confirm.tsx';
 import { useWholeTexts } from './whole-texts.ts';
-import { useLastWritten } from './writing.ts';
+import { useWriting } from './writing.ts';
 
 /** Needed by the controls. Mounted once, inside `LanguageProvider`. */
 export function KitProvider({ children }: { children: ReactNode }) {
   const { dir } = useLanguage();
   useClicksIntoTexts();
-  useLastWritten();
+  useWriting();
   useWholeTexts();
   return (
     <LucideProvider className="icon">

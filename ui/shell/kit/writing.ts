@@ -11,12 +11,28 @@ let written: HTMLElement | null = null;
 export const lastWritten = () => (written?.isConnected ? written : null);
 
 /** Mounted once. */
-export function useLastWritten() {
+export function useWriting() {
   useEffect(() => {
-    const remember = ({ target }: Event) => {
-      if ((target as Element).matches(TEXT)) written = target as HTMLElement;
-    };
     window.addEventListener('input', remember);
-    return () => window.removeEventListener('input', remember);
+    window.addEventListener('beforeinput', keepOtherFields);
+    return () => {
+      window.removeEventListener('input', remember);
+      window.removeEventListener('beforeinput', keepOtherFields);
+    };
   }, []);
+}
+
+function remember({ target }: Event) {
+  if ((target as Element).matches(TEXT)) written = target as HTMLElement;
+}
+
+/**
+ * The browser has one history for all fields: Ctrl+Z would go on in another field, out of sight. That field gets the focus
+ * first, and the next Ctrl+Z changes it.
+ */
+function keepOtherFields(event: InputEvent) {
+  if (!event.inputType.startsWith('history') || event.target === document.activeElement) return;
+  event.preventDefault();
+  const field = event.target as HTMLElement;
+  if (!field.closest('[aria-hidden=true]')) field.focus(); // it isn't behind a dialog
 }
