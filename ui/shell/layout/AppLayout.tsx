@@ -9,22 +9,27 @@ import { isolated } from '../display/format.ts';
 import { formatInstant } from '../display/instants.ts';
 import { AppHeader } from './AppHeader.tsx';
 import type { Slots } from './domain.ts';
+import { leadToSearch } from './find-field.ts';
 import { isWithin, PAGES } from './navigation.ts';
 import { PageBoundary } from './PageBoundary.tsx';
 import { Sidebar } from './Sidebar.tsx';
+import { useShortcut } from './shortcut.ts';
 import { UpdateToast } from './updates.tsx';
 
 /** The frame of every page for signed-in users. */
-export const AppLayout = ({ slots }: { slots: Slots }) => (
-  <div className="app">
-    <Sidebar {...slots} />
-    <div className="column">
-      <AppHeader {...slots} />
-      <PageArea />
+export function AppLayout({ slots }: { slots: Slots }) {
+  useShortcut('F', leadToSearch);
+  return (
+    <div className="app">
+      <Sidebar {...slots} />
+      <div className="column">
+        <AppHeader {...slots} />
+        <PageArea />
+      </div>
+      <UpdateToast />
     </div>
-    <UpdateToast />
-  </div>
-);
+  );
+}
 
 /** While the last page fades out, the next one already loads below it. */
 function PageArea() {

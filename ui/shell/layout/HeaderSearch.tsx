@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useLanguage } from '../contexts/language.tsx';
 import { Dialog, DialogContent, DialogTitle } from '../kit/index.ts';
 import { GlobalSearch } from './GlobalSearch.tsx';
+import { useShortcut } from './shortcut.ts';
 
 /**
  * The search, which also opens with Ctrl+K or Cmd+K. Over a dialog it opens in a dialog of its own, so that a phone
@@ -12,24 +13,17 @@ export function HeaderSearch() {
   const field = useRef<HTMLInputElement>(null);
   const [isOverDialog, setIsOverDialog] = useState(false);
 
-  const begin = useEffectEvent(() => {
+  function begin() {
     if (document.querySelector('[role=alertdialog]')) return;
     if (document.querySelector('.scrim')) return setIsOverDialog(true);
     field.current?.blur(); // so that `focus` opens a list that was closed
     field.current?.focus();
     field.current?.select();
+  }
+  useShortcut('K', () => {
+    begin();
+    return true;
   });
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      const isK = event.key.toLowerCase() === 'k' || event.code === 'KeyK'; // for an Arabic keyboard layout
-      if (!isK || !(event.ctrlKey || event.metaKey)) return;
-      event.preventDefault();
-      begin();
-    };
-    // In the capture phase, since a form that is being saved stops all keys.
-    window.addEventListener('keydown', onKeyDown, true);
-    return () => window.removeEventListener('keydown', onKeyDown, true);
-  }, []);
 
   return (
     <>

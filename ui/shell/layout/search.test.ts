@@ -59,3 +59,25 @@ test('a group or subject that was found is what its list shows, also when that p
   await result('رياضيات').click();
   await expect.poll(() => page.getByRole('searchbox').inputValue()).toBe('رياضيات');
 });
+
+test('Ctrl+F leads to the search of the page, and is the browser’s over a form that has none', async () => {
+  await open('/students');
+  const search = page.getByRole('main').getByRole('searchbox');
+  await search.fill('سلمى');
+  const pressed = page.evaluateHandle(() => {
+    const presses: KeyboardEvent[] = [];
+    window.addEventListener('keydown', press => press.key === 'f' && presses.push(press));
+    return presses;
+  });
+  const isOurs = async () => (await pressed).evaluate(presses => presses.pop()?.defaultPrevented);
+  await button('إضافة طالب').click();
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('ControlOrMeta+f');
+  expect(await isOurs()).toBe(false);
+  await page.getByRole('dialog').getByRole('button', { name: 'إلغاء' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.keyboard.press('ControlOrMeta+f');
+  expect(await isOurs()).toBe(true);
+  await page.keyboard.type('احمد'); // in place of the old search
+  expect(await search.inputValue()).toBe('احمد');
+});
