@@ -54,8 +54,18 @@ export function guardPage(keyRules: KeyRule[]) {
   }
   for (const type of ['keydown', 'keypress', 'keyup'] as const) addEventListener(type, interceptKey, true);
 
-  // Only hides the browser's menu: the page's own menus open before.
-  addEventListener('contextmenu', event => event.preventDefault());
+  // Only hides the browser's menu: the page's own menus open before. In a text field, people paste from it. While it is
+  // made up, nothing is selected there: it would offer to search the web for a family's number.
+  addEventListener('contextmenu', event => {
+    const field = event.target as HTMLInputElement;
+    const isText = field.matches('textarea, input:not([type=checkbox], [type=radio], [type=file])');
+    if (!isText) return event.preventDefault();
+    const selection = getSelection();
+    const { length } = selection?.toString() ?? ''; // email fields have no `selectionStart`, and passwords are dots here
+    if (!length) return;
+    selection?.modify('move', 'forward', 'character');
+    if (length === field.value.length) setTimeout(() => field.select()); // so that the pasted text replaces it
+  });
 
   // The browser shows the address of the link under the pointer in a corner of the window. To prevent that, the link
   // loses its address until a key or a click needs it.

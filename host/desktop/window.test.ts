@@ -14,9 +14,15 @@ import { openWindow } from './window.ts';
 const PAGE = `<!doctype html>
 <a id="link" target="_blank" href="https://example.com/link">link</a>
 <a id="inner" href="#/students" style="position: fixed; inset: 0">inner</a>
+<input id="phone" value="01005550142" style="position: fixed; top: 200px">
 <script>
   const keys = [];
   addEventListener('keydown', event => keys.push(event.key));
+  const menus = [];
+  addEventListener('contextmenu', event => {
+    menus.push([event.target.id, event.defaultPrevented ? 'none' : String(getSelection())]);
+    event.preventDefault();
+  });
   fetch('/open');
 </script>`;
 
@@ -112,6 +118,20 @@ test("a link under the pointer has no address for the window's corner, and still
   await expect.poll(() => evaluate('[inner.href, inner.role, inner.tabIndex]')).toEqual(['', 'link', 0]);
   for (const type of ['mousePressed', 'mouseReleased']) await mouse(type, { button: 'left', clickCount: 1 });
   await expect.poll(() => evaluate('location.hash')).toBe('#/students');
+});
+
+test('the browser’s menu opens in text fields only, and isn’t told what is selected there', async () => {
+  const press = (y: number) =>
+    browser.sendPage('Input.dispatchMouseEvent', { type: 'mousePressed', x: 50, y, button: 'right' });
+  await press(50);
+  await evaluate('phone.select()');
+  await press(210);
+  const opened = [
+    ['inner', 'none'],
+    ['phone', ''],
+  ];
+  await expect.poll(() => evaluate('menus')).toEqual(opened);
+  await expect.poll(() => evaluate('String(getSelection())')).toBe('01005550142'); // a pasted text replaces it
 });
 
 test.runIf(process.platform === 'linux')(
