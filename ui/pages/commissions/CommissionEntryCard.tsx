@@ -149,6 +149,7 @@ function AdjustmentField({ ref, stored, onCommit }: AdjustmentFieldProps) {
       held
       empty={0}
       decimals={2}
+      step={0} // in a column of amounts, people go on with ↓ as in a spreadsheet
       value={amount}
       onChange={typed => setDraft({ over: stored, amount: typed })}
       onKeyUp={event => event.key === 'Enter' && event.currentTarget.blur()}

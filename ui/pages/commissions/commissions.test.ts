@@ -28,7 +28,7 @@ test('last month is settled, adjusted, paid and settled again', async () => {
   await button('احتساب').click();
   await page.getByText('تم احتساب 1 مدرس').waitFor();
   await entry.getByLabel('التعديل').fill('-12.5');
-  await page.keyboard.press('Enter');
+  for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key); // as in a spreadsheet
   await figure('غير مدفوع').getByText('38 جنيه').waitFor();
   await button('تحديد كـ مدفوع').click();
   await figure('مدفوع').getByText('38 جنيه').waitFor();
