@@ -303,17 +303,51 @@ test('a number that is typed on the country, where the Tab key stops first, goes
   await page.getByText('+201225550871').waitFor();
 });
 
-test('a tap into another field closes a list, and the field keeps the focus', async () => {
+async function openTablet() {
   const tablet = await page.context().browser()?.newPage({ hasTouch: true, reducedMotion: 'reduce' });
   if (!tablet) throw new Error('The browser has gone');
   onTestFinished(() => tablet.close());
   await tablet.goto(page.url());
+  return tablet;
+}
+
+test('a tap into another field closes a list, and the field keeps the focus', async () => {
+  const tablet = await openTablet();
   await tablet.getByRole('button', { name: 'كود الدولة' }).tap();
   await tablet.getByRole('listbox').waitFor();
   await tablet.getByLabel('اللينك').tap();
   await tablet.getByRole('listbox').waitFor({ state: 'detached' });
   await tablet.keyboard.type('tapped');
   expect(await tablet.getByLabel('اللينك').inputValue()).toContain('tapped');
+});
+
+test('a tap opens a menu, another closes it, and a finger that scrolls leaves it closed', async () => {
+  const tablet = await openTablet();
+  const touch = await tablet.context().newCDPSession(tablet);
+  const opener = tablet.getByRole('button', { name: 'قائمة', exact: true });
+  const menu = tablet.getByRole('menu');
+  await opener.scrollIntoViewIfNeeded();
+  const { x, y } = await place(opener);
+  const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', up = 0) => {
+    const touchPoints = type === 'touchEnd' ? [] : [{ x: x + 9, y: y + 9 - up }];
+    return touch.send('Input.dispatchTouchEvent', { type, touchPoints });
+  };
+  await finger('touchStart');
+  for (const up of [20, 60, 120]) await finger('touchMove', up);
+  await finger('touchEnd');
+  await expect.poll(async () => (await place(opener)).y).toBeLessThan(y);
+  expect(await menu.count()).toBe(0);
+
+  const tapToOpen = async () => {
+    await opener.tap();
+    await menu.press('ArrowDown'); // who moves through the menu has seen it
+  };
+  await tapToOpen();
+  await tablet.getByRole('menuitem', { name: 'نسخ' }).tap();
+  await tablet.locator('output', { hasText: 'duplicate' }).waitFor();
+  await tapToOpen();
+  await opener.tap();
+  await menu.waitFor({ state: 'detached' });
 });
 
 /** Pastes with the keyboard, into the focused field. */

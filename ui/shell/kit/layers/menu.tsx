@@ -1,6 +1,6 @@
 import { Check, EllipsisVertical, type LucideIcon } from 'lucide-react';
 import { DropdownMenu as Radix } from 'radix-ui';
-import type { ReactElement, ReactNode } from 'react';
+import { type MouseEvent, type PointerEvent, type ReactElement, type ReactNode, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
@@ -16,10 +16,16 @@ interface MenuProps {
 
 export function Menu({ trigger, align = 'end', children }: MenuProps) {
   const { t, dir } = useLanguage();
+  const [open, setOpen] = useState(false);
   return (
     // Not modal, so that a click outside also reaches what is there.
-    <Radix.Root dir={dir} modal={false}>
-      <Radix.Trigger asChild>
+    <Radix.Root dir={dir} modal={false} open={open} onOpenChange={setOpen}>
+      {/* A finger that touches the button may only be scrolling, and Radix would open the menu under it. */}
+      <Radix.Trigger
+        asChild
+        onPointerDown={event => isTouch(event) && event.preventDefault()}
+        onClick={event => isTouch(event) && setOpen(!open)}
+      >
         {trigger ?? <IconButton icon={EllipsisVertical} label={t('common.actions')} size="sm" />}
       </Radix.Trigger>
       <Radix.Portal>
@@ -39,6 +45,9 @@ export function Menu({ trigger, align = 'end', children }: MenuProps) {
     </Radix.Root>
   );
 }
+
+const isTouch = ({ nativeEvent }: PointerEvent | MouseEvent) =>
+  (nativeEvent as globalThis.PointerEvent).pointerType === 'touch';
 
 interface MenuItemProps {
   icon?: LucideIcon;
