@@ -82,7 +82,7 @@ export function RosterCard({ rollCall, session, searchField }: RosterCardProps) 
               <IconButton
                 size="sm"
                 variant="soft"
-                className="aria-pressed:bg-success-soft aria-pressed:text-success-ink"
+                className="pointer-coarse:size-10 aria-pressed:bg-success-soft aria-pressed:text-success-ink"
                 icon={Check}
                 label={t('attendance.roster.present')}
                 aria-pressed={isPresent}
@@ -92,6 +92,7 @@ export function RosterCard({ rollCall, session, searchField }: RosterCardProps) 
               <IconButton
                 size="sm"
                 variant="danger-quiet"
+                className="pointer-coarse:size-10"
                 icon={X}
                 label={t('attendance.roster.absent')}
                 aria-pressed={standing === 'absent'}
