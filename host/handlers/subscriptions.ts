@@ -83,35 +83,42 @@ export const subscriptionOperations = {
   async updateStatus(ctx: SessionContext, { id, status, seen, alsoIn }: StatusChange) {
     await requirePermission(ctx, 'bookings.edit');
     assertGiven({ status });
-    const { from, changed } = await getDb().transaction(async db => {
+    const { from, changed, student } = await getDb().transaction(async db => {
       const before = await rows.lock(db, ctx, id);
       if (seen && seen !== before.status)
         throw refused('changed_since_seen', 'The enrolment has changed since it was read');
       const resumed = before.status === 'cancelled' && status !== 'cancelled' ? await resume(db, before) : {};
       const endDate = endDateOn(status, before);
       const freed = before.status === 'active' && status !== 'active' ? [before.groupId] : [];
-      const [changed] = await together(
+      const [changed, student] = await together(
         () => freeingSeats(db, ctx, freed, () => rows.update(db, ctx, id, { status, endDate, ...resumed })),
+        () => findStudent(db, ctx, before.studentId),
         () => status === 'active' && refuseSecondSeat(db, ctx, before, alsoIn),
       );
-      return { from: before.status, changed };
+      return { from: before.status, changed, student };
     });
     await recordActivity(ctx, 'booking.status_change', `Booking status: ${from} → ${status}`, {
       ...about(changed),
-      metadata: { from, to: status },
+      metadata: { from, to: status, studentName: student?.fullName },
     });
     return changed;
   },
 
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'bookings.delete');
-    const enrolment = await getDb().transaction(async db => {
-      const found = await rows.lock(db, ctx, id);
-      const freed = found.status === 'active' ? [found.groupId] : [];
-      await freeingSeats(db, ctx, freed, () => rows.remove(db, ctx, id));
-      return found;
+    const { enrolment, student } = await getDb().transaction(async db => {
+      const enrolment = await rows.lock(db, ctx, id);
+      const freed = enrolment.status === 'active' ? [enrolment.groupId] : [];
+      const [student] = await together(
+        () => findStudent(db, ctx, enrolment.studentId),
+        () => freeingSeats(db, ctx, freed, () => rows.remove(db, ctx, id)),
+      );
+      return { enrolment, student };
     });
-    await recordActivity(ctx, 'booking.delete', 'Deleted booking', about(enrolment));
+    await recordActivity(ctx, 'booking.delete', 'Deleted booking', {
+      ...about(enrolment),
+      metadata: { studentName: student?.fullName },
+    });
     return { ok: true };
   },
 

@@ -19,6 +19,7 @@ import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { ActivityRow } from './ActivityRow.tsx';
 import { describeActivity } from './entry.ts';
+import { useSharedNames } from './shared-names.ts';
 
 const PAGE_SIZE = 30;
 
@@ -51,12 +52,13 @@ function ActivityLog() {
     keepPrevious: true,
   });
   const { found, search } = useList(log.data?.rows, {
-    searchIn: ({ userName, userEmail, action, description }) => [
-      [userName, userEmail, action, description].filter(Boolean).join('\n'),
+    searchIn: ({ userName, userEmail, action, description, metadata }) => [
+      [userName, userEmail, action, description, metadata?.studentName].filter(Boolean).join('\n'),
       describeActivity(action, description, t),
     ],
     filter: ({ action }) => ACTIVITY_FILTERS[filter].some(start => action.startsWith(start)),
   });
+  const addressOf = useSharedNames();
   const isNarrowed = search.value !== '' || filter !== 'all';
   const empty = isNarrowed ? 'empty_no_match' : 'empty';
   const total = log.data?.total ?? 0;
@@ -105,7 +107,7 @@ function ActivityLog() {
           ) : (
             <ul>
               {found.map(entry => (
-                <ActivityRow key={entry.id} entry={entry} />
+                <ActivityRow key={entry.id} entry={entry} address={addressOf(entry)} />
               ))}
             </ul>
           )}

@@ -39,20 +39,39 @@ test('an entry says whom it concerns, from what the host really wrote', async ()
   await query("update tenants set vertical = 'school'");
   await api.users.setActive(userId, false);
   const { id } = await api.subscriptions.create({ studentId: student.id, groupId: from.id });
-  await api.subscriptions.transfer({ subscriptionId: id, targetGroupId: to.id });
+  const moved = await api.subscriptions.transfer({ subscriptionId: id, targetGroupId: to.id });
+  await api.subscriptions.updateStatus(moved.id, 'cancelled');
+  await api.subscriptions.delete(moved.id);
   await api.attendance.createSession({ groupId: to.id });
   await api.lessons.cancel({ groupId: from.id, originalDate: '2026-10-10', originalStartTime: '16:00' });
 
   await open('/activity');
   await expect
-    .poll(async () => (await entries.locator('p.muted').allInnerTexts()).slice(0, 5))
+    .poll(async () => (await entries.locator('p.muted').allInnerTexts()).slice(0, 7))
     .toEqual([
       'ألغى حصة · السبت',
       'فتح جلسة حضور · الأحد',
+      'حذف حجز · منى سمير',
+      'غيّر حالة حجز: active → cancelled · منى سمير',
       'نقل طالب من السبت to الأحد · منى سمير',
       'أضاف حجز · منى سمير',
       'وقّف مستخدم · staff@alpha.test',
     ]);
+});
+
+test('the address stands beside a name that another account has too', async () => {
+  const rename = (email: string, name: string) =>
+    query('update "user" set name = $2 where email = $1', [email, name]);
+  await rename('owner@alpha.test', 'هاني عادل');
+  await rename('moderator@alpha.test', 'ندى');
+  await query(
+    `insert into activity_log (tenant_id, user_id, user_email, user_name, action, description)
+     select tenant_id, id, email, 'هانى عادل', 'booking.delete', 'Deleted booking' from "user" where email = 'moderator@alpha.test'`,
+  );
+  await open('/activity');
+  await entries.filter({ hasText: 'هانى عادل' }).getByText('moderator@alpha.test').waitFor();
+  await open('/');
+  await entries.filter({ hasText: 'هانى عادل' }).getByText('moderator@alpha.test').waitFor();
 });
 
 test('a moderator is sent to the dashboard', async () => {

@@ -9,6 +9,7 @@ import {
   UserRoundX,
 } from 'lucide-react';
 import { isTextKey } from '../../../common/texts.ts';
+import type { ActivityEntry } from '../../../host/handlers/activity.ts';
 import type { VerticalT } from '../../shell/contexts/language.tsx';
 import type { TileStyle } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -79,5 +80,5 @@ const SUBJECTS: Record<string, RegExp> = {
   'lesson.meeting_override': /^Set meeting override for (.+) on \d/,
 };
 
-export const activitySubject = (action: string, description: string | null) =>
-  SUBJECTS[action]?.exec(description ?? '')?.[1];
+export const activitySubject = ({ action, description, metadata }: ActivityEntry) =>
+  SUBJECTS[action]?.exec(description ?? '')?.[1] ?? (metadata?.studentName as string | undefined);

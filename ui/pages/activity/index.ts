@@ -1,1 +1,2 @@
 export { activityActionStyle, describeActivity } from './entry.ts';
+export { useSharedNames } from './shared-names.ts';

@@ -5,7 +5,7 @@ import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { formatRelativeTime } from '../../shell/display/format.ts';
 import { Avatar, Card, IconTile, Skeleton } from '../../shell/kit/index.ts';
-import { activityActionStyle, describeActivity } from '../activity/index.ts';
+import { activityActionStyle, describeActivity, useSharedNames } from '../activity/index.ts';
 import { MoreLink } from './MoreLink.tsx';
 import { NothingYet } from './NothingYet.tsx';
 
@@ -19,6 +19,7 @@ export function RecentActivityCard() {
     keepPrevious: true,
     perLanguage: true,
   });
+  const addressOf = useSharedNames();
   return (
     <Card
       flush
@@ -33,7 +34,7 @@ export function RecentActivityCard() {
         <NothingYet icon={History}>{t('dashboard.recent_activity.empty')}</NothingYet>
       ) : (
         <ul className="dashboard-list">
-          {entries?.map(entry => <ActivityLine key={entry.id} entry={entry} />) ??
+          {entries?.map(entry => <ActivityLine key={entry.id} entry={entry} address={addressOf(entry)} />) ??
             [1, 2, 3, 4, 5].map(key => (
               <li key={key}>
                 <Skeleton height={42} />
@@ -45,7 +46,7 @@ export function RecentActivityCard() {
   );
 }
 
-function ActivityLine({ entry }: { entry: ActivityEntry }) {
+function ActivityLine({ entry, address }: { entry: ActivityEntry; address: string | null }) {
   const t = useVerticalT();
   const user = entry.userName || entry.userEmail;
   const deed = describeActivity(entry.action, entry.description, t);
@@ -55,6 +56,12 @@ function ActivityLine({ entry }: { entry: ActivityEntry }) {
       <div className="min-w-0 flex-1">
         <p className="lines">
           <bdi className="font-medium">{user || t('dashboard.recent_activity.unknown_user')}</bdi>
+          {address && (
+            <>
+              {' '}
+              <bdi className="muted">{address}</bdi>
+            </>
+          )}
           {deed && <span className="muted"> · {deed}</span>}
         </p>
         <small>{formatRelativeTime(entry.createdAt, t)}</small>
