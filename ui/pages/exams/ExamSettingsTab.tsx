@@ -131,7 +131,13 @@ export function ExamSettingsTab({ exam, form }: ExamSettingsTabProps) {
               key={name}
               {...form.bindChecked(name)}
               label={t(`exams.form.${text}`)}
-              hint={t(`exams.form.${text}_hint`)}
+              hint={
+                <>
+                  {t(`exams.form.${text}_hint`)}
+                  {name === 'shuffleOptions' && <br />}
+                  {name === 'shuffleOptions' && t('exams.form.shuffle_options_caution')}
+                </>
+              }
             />
           ))}
         </div>

@@ -203,6 +203,7 @@ test('a bank is written and pulled into an exam, whose full group outlasts a sav
 
 test('why an exam is not published, and a question not taken from its bank, is told in Arabic', async () => {
   const exam = await newExam();
+  await api.exams.update(exam.id, { passingMarks: 50 });
   const bank = await api.questionBanks.create({ name: 'ناقص' });
   await api.bankQuestions.create(bank.id, { questionType: 'fill_blank', questionText: 'Q' });
   await open(`/exams/${exam.id}`);
@@ -220,6 +221,9 @@ test('why an exam is not published, and a question not taken from its bank, is t
     await api.exams.addQuestion(exam.id, { questionType: 'essay', questionText });
   }
   await button('إلغاء').click();
+  await button('انشر').click();
+  await page.getByText('درجة النجاح 50، والامتحان كله من 5 بس. قلّلها الأول.').waitFor();
+  await api.exams.update(exam.id, { passingMarks: 5 });
   await button('انشر').click();
   await page.getByText(/ناقصة \(4\)\. سؤال 2: نص السؤال ناقص • سؤال 3: .+ • و1 كمان$/).waitFor();
 });

@@ -16,6 +16,9 @@ export function usePublishing(after: () => unknown, saveSettings = async () => t
       if (!((await saveSettings()) && (await drafts.send(id)))) return false;
       const stored = await api.exams.get(id);
       if (stored && hasClosed(stored)) refuse('exams.validation.closing_passed');
+      const { passingMarks: pass, totalMarks: total = 0 } = stored ?? {};
+      // Without a total, the exam has no questions, and the host says so.
+      if (pass && total && pass > total) refuse('exams.validation.pass_above_total', { pass, total });
       return api.exams.publish(id);
     },
     { done: 'exams.toast.published', codes: publishRefusals(t), after },
