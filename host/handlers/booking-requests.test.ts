@@ -699,6 +699,19 @@ describe('a prepaid code', () => {
     expect(await rowOf('booking_codes', code)).toMatchObject({ status: 'active', used_count: 1 });
   });
 
+  test('is found if O and 0, or I and 1, were taken for each other, unless several could be meant', async () => {
+    const group = await make.group();
+    const code = await makeCode({ code: 'BK-2026-O1AAAAAA', maxUses: 3 });
+    for (const typed of ['BK-2026-O1AAAAAA', 'BK-2O26-0IAAAAAA']) {
+      expect(await payWith({ code: typed }, group)).toMatchObject({ paymentReference: code.code });
+    }
+    const twin = await makeCode({ code: 'BK-2026-01AAAAAA' });
+    const unclear = payWith({ code: 'BK-2026-0IAAAAAA' }, group);
+    await expect(unclear).rejects.toMatchObject({ code: 'BOOKING_CODE_INVALID' });
+    expect(await payWith(twin, group)).toMatchObject({ paymentReference: twin.code });
+    expect(await rowOf('booking_codes', code)).toMatchObject({ used_count: 2 });
+  });
+
   test.each([
     [{ status: 'disabled', expiresAt: new Date(0) }, 'BOOKING_CODE_INVALID'],
     [{ tenantId: BETA }, 'BOOKING_CODE_INVALID'],

@@ -1,4 +1,4 @@
-import { and, eq, gte, isNull, lt, or, sql } from 'drizzle-orm';
+import { and, type Column, eq, gte, isNull, lt, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
@@ -7,14 +7,18 @@ import { ofTenant } from '../rows.ts';
 
 const { bookingCodes: codes } = schema;
 
+/** On a printed card, families can't tell O from 0, nor I from 1. */
+const asOnCard = (code: Column | string) => sql`translate(${code}, 'OI', '01')`;
+
 /** Refuses a code that can't pay for the group. */
 export async function findUsableCode(db: Database, typed: unknown, groupId: string | null) {
   const text = String(typed ?? '').trim();
   if (!text) throw codedError('BOOKING_CODE_INVALID', 'Booking code is required.');
-  const [code] = await db
+  const alike = await db
     .select()
     .from(codes)
-    .where(and(ofTenant(null, codes), eq(codes.code, text)));
+    .where(and(ofTenant(null, codes), eq(asOnCard(codes.code), asOnCard(text))));
+  const code = alike.find(({ code }) => code === text) ?? (alike.length === 1 ? alike[0] : undefined);
 
   if (!code) throw codedError('BOOKING_CODE_INVALID', 'Invalid booking code.');
   if (code.status !== 'active')
