@@ -12,7 +12,7 @@ import { register } from '../lib/registry.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
 
-const { bookingCodes, branches, groups, subjects, teachers } = schema;
+const { bookingCodes, branches, groups, semesters, subjects, teachers } = schema;
 const rows = ownedRows(bookingCodes, 'Booking code');
 
 const FIELDS = ['code', 'groupId', 'maxUses', 'status', 'expiresAt'] as const;
@@ -85,13 +85,14 @@ export function registerBookingCodesHandlers() {
 async function readGroups(ctx: SessionContext) {
   const found = await getDb()
     .select({
-      group: { id: groups.id, name: groups.name, branch: branches.name },
+      group: { id: groups.id, name: groups.name, branch: branches.name, semester: semesters.name },
       subject: { id: subjects.id, name: subjects.name },
       teacher: { id: teachers.id, name: teachers.name },
     })
     .from(groups)
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
+    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .leftJoin(branches, branchOfGroup(getDb(), ctx))
     .where(ofTenant(ctx, groups));
   return new Map(found.map(names => [names.group.id, names]));

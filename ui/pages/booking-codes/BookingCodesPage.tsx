@@ -58,7 +58,12 @@ export default function BookingCodesPage() {
   });
   const { data, reload, setData } = loaded;
   const list = useList(data?.codes, {
-    searchIn: ({ code, group, subject, teacher }) => [code, group?.name, subject?.name, teacher?.name],
+    searchIn: ({ code, group, subject, teacher }) => [
+      code,
+      group && [group.name, group.semester].join('\n'),
+      subject?.name,
+      teacher?.name,
+    ],
     together: true,
     filter: code => filter === 'all' || shownStatus(code) === filter,
     pageSize: 10,

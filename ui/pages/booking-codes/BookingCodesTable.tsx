@@ -60,7 +60,7 @@ export function BookingCodesTable({ codes, all, boxOf, onDisable, onDelete }: Bo
         code: <Code code={code.code} />,
         subject: code.subject?.name,
         teacher: code.teacher?.name,
-        group: code.group && <GroupName name={code.group.name} branch={code.group.branch} />,
+        group: code.group && <Group {...code.group} />,
         uses: `${code.usedCount} / ${code.maxUses}`,
         created: formatInstant(code.createdAt, 'MMM dd, yyyy HH:mm'),
         expiry: formatInstant(code.expiresAt, 'MMM dd, yyyy HH:mm'),
@@ -76,6 +76,18 @@ export function BookingCodesTable({ codes, all, boxOf, onDisable, onDelete }: Bo
     />
   );
 }
+
+/** With its term, since a group's copy for the next month has the same name. */
+const Group = ({ name, branch, semester }: NonNullable<ListedBookingCode['group']>) => (
+  <>
+    <GroupName name={name} branch={branch} />
+    {semester && (
+      <p className="hint truncate" title={semester}>
+        <bdi>{semester}</bdi>
+      </p>
+    )}
+  </>
+);
 
 function Code({ code }: { code: string }) {
   const { t } = useLanguage();

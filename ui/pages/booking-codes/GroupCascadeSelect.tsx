@@ -2,6 +2,8 @@ import { hasSeat } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { orderBy } from '../../shell/data/list.ts';
 import { endedLast, optionsByName } from '../../shell/data/options.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { formatDay } from '../../shell/display/instants.ts';
 import { namesApart, withBranch } from '../../shell/display/tell-apart.ts';
 import { Field, SearchSelect } from '../../shell/kit/index.ts';
 import type { GroupForCode } from './codes.ts';
@@ -30,6 +32,7 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
     const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
     return { ...option, label: `${label} · ${mark}` };
   });
+  const term = ofSubject.find(({ id }) => id === groupId)?.semester;
 
   return (
     <>
@@ -52,7 +55,18 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
           disabled={!teacherId}
         />
       </Field>
-      <Field label={t('booking_codes.form.group_label')} required error={errors.groupId}>
+      <Field
+        label={t('booking_codes.form.group_label')}
+        required
+        error={errors.groupId}
+        hint={
+          term &&
+          t('booking_codes.form.valid_for_term', {
+            term: isolated(term.name),
+            day: isolated(formatDay(term.endDate)),
+          })
+        }
+      >
         <SearchSelect
           value={groupId}
           onChange={id => onChange({ groupId: id })}

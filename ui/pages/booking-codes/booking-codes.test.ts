@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, api, make, button } = await startScreens();
+const { page, open, api, make, button, dialog, pick, row } = await startScreens();
 
 test('only codes that contain the search are selected and deleted together', async () => {
   for (const name of ['أحمد محمد', 'أحمد سيد محمد']) {
@@ -17,4 +17,27 @@ test('only codes that contain the search are selected and deleted together', asy
   await button('حذف المحدد').click();
   await page.getByText('لا توجد نتائج').waitFor();
   expect(await api.bookingCodes.list()).toMatchObject([{ code: 'أحمد سيد محمد' }]);
+});
+
+test('a code says for which term it is, in the dialog and in the list: copied groups have the same name', async () => {
+  const [teacher, subject] = [await make.teacher({ name: 'سميرة' }), await make.subject()];
+  for (const [name, endDate] of [
+    ['نوفمبر', '2090-11-30'],
+    ['ديسمبر', '2090-12-31'],
+  ] as const) {
+    const { id: semesterId } = await make.semester({ name, endDate });
+    await make.group({ name: 'سبت 4', teacherId: teacher.id, subjectId: subject.id, semesterId });
+  }
+  await open('/booking-codes');
+  await button('إنشاء كود').first().click();
+  await pick('المدرس', teacher.name);
+  await pick('المادة', subject.name);
+  await pick('المجموعة', 'ديسمبر');
+  await dialog.getByText(/الترم: .ديسمبر.، وآخره .Dec 31, 2090.\. اللي يحجز/).waitFor();
+  await button('إنشاء').click();
+  await row('ديسمبر').waitFor();
+  await page.getByRole('main').getByRole('searchbox').fill('سبت 4 نوفمبر');
+  await page.getByText('الأكواد (0)').waitFor();
+  await page.getByRole('main').getByRole('searchbox').fill('سبت 4 ديسمبر');
+  await page.getByText('الأكواد (1)').waitFor();
 });
