@@ -32,6 +32,10 @@ export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdju
     close: onClose,
     after: onSaved,
   });
+  const { qty, direction } = form.values;
+  const current = stored.data?.currentStock;
+  const isKnown = current !== undefined && isQuantity(qty);
+  const after = isKnown && current + (direction === 'in' ? qty : -qty);
   const texts = type === 'restock' ? 'inventory.stock_dialog.restock' : 'inventory.stock_dialog.adjust';
   const directions = DIRECTIONS.map(value => ({
     value,
@@ -46,9 +50,10 @@ export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdju
       submitLabel={t('inventory.stock_dialog.save')}
       cancelLabel={t('inventory.form.cancel')}
     >
-      <p className="well font-medium">
-        {t('inventory.stock_dialog.current_label', { n: stored.data?.currentStock ?? '…' })}
-      </p>
+      <div className="well flex flex-wrap justify-between gap-x-6 font-medium">
+        <p>{t('inventory.stock_dialog.current_label', { n: current ?? '…' })}</p>
+        {after !== false && after >= 0 && <p>{t('inventory.stock_dialog.after_label', { n: after })}</p>}
+      </div>
       {type === 'adjustment' && (
         <Field label={t('inventory.stock_dialog.direction')}>
           <Select {...form.bind('direction')} options={directions} />

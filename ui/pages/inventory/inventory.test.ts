@@ -20,7 +20,9 @@ test('a product is added, loses its code, runs low, and is counted against what 
 
   await choose('إعادة تخزين');
   await dialog.getByLabel('الكمية').and(page.locator(':focus')).waitFor();
+  await dialog.getByText('بعد الحفظ: 2', { exact: true }).waitFor();
   await page.keyboard.type('5'); // replaces the 1
+  await dialog.getByText('بعد الحفظ: 6', { exact: true }).waitFor();
   await page.keyboard.press('Enter');
   await page.getByText('تم تحديث المخزون').waitFor();
 
@@ -41,6 +43,7 @@ test('a product is added, loses its code, runs low, and is counted against what 
   await button('حفظ').click();
   await page.getByText('مينفعش تخصم 7 — المخزون الحالي 6 بس.').waitFor();
   await dialog.getByLabel('الكمية').fill('3');
+  await dialog.getByText('بعد الحفظ: 3', { exact: true }).waitFor();
   await button('حفظ').click();
   await page.getByText('3 · مخزون منخفض').waitFor();
 

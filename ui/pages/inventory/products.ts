@@ -12,7 +12,8 @@ export const isLowStock = ({ trackStock, minStockAlert, currentStock }: Product)
 export const isSoldOut = ({ trackStock, currentStock }: Product) => trackStock && currentStock <= 0;
 
 /** Fields for quantities accept decimals, so that 1.5 is refused and not rounded. */
-export const isQuantity = (qty: number | null) => qty !== null && Number.isInteger(qty) && qty > 0;
+export const isQuantity = (qty: number | null): qty is number =>
+  qty !== null && Number.isInteger(qty) && qty > 0;
 
 /** Names a product's branch if the products of several branches are shown together. */
 export function useStockPlace() {
