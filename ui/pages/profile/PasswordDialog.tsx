@@ -3,7 +3,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { SERVICE_AWAY } from '../../shell/data/errors.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Field, FormDialog, SecretInput } from '../../shell/kit/index.ts';
+import { Banner, Field, FormDialog, SecretInput } from '../../shell/kit/index.ts';
 
 export function PasswordDialog({ onClose }: { onClose: () => void }) {
   const { t } = useLanguage();
@@ -39,6 +39,7 @@ export function PasswordDialog({ onClose }: { onClose: () => void }) {
       <Field label={t('profile.pw_dialog.confirm_label')}>
         <SecretInput {...form.bind('confirmation')} />
       </Field>
+      <Banner tone="info">{t('profile.pw_dialog.others_stay')}</Banner>
     </FormDialog>
   );
 }
