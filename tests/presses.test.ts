@@ -3,7 +3,7 @@ import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { schema } from '../db/client.ts';
 import { startScreens } from './support/centre.ts';
 
-const { page, open, api, make, query } = await startScreens();
+const { ground, page, open, api, make, query, dialog, button, pick } = await startScreens();
 const devtools = await page.context().newCDPSession(page);
 
 afterEach(() => query('delete from attendance_checkins; delete from attendance_sessions'));
@@ -222,4 +222,49 @@ test('two toasts are closed by two presses, and what lies behind them isn’t pr
     await toastsLeft(left);
   }
   expect(await pressed.evaluate(targets => targets.length)).toBe(0);
+});
+
+/** Presses a button of a dialog on a slow line, and then the header's search, before the answer has come. */
+async function searchWhileSaving(name: string) {
+  const search = page.locator('.global-search input'); // by its class, since the dialog hides its role
+  ground.database.pause();
+  await button(name).click();
+  await dialog.locator('[aria-busy=true]').waitFor();
+  await pressAt(search);
+  ground.database.resume();
+  return search.and(page.locator(':focus'));
+}
+
+test('whoever clicks the search while a sale is being stored sells the next booklet to the next student', async () => {
+  await api.inventory.createProduct({ nameAr: 'ملزمة', trackStock: false });
+  const [{ id }, next] = [await make.student(), await make.student({ fullName: 'نور الدين' })];
+  await open(`/students/${id}?tab=sales`);
+  await button('بيع لطالب').click();
+  await pick('المنتج', 'ملزمة');
+  const search = await searchWhileSaving('تسجيل البيع');
+  await search.waitFor();
+  await page.keyboard.type('نور');
+  await page.getByRole('option', { name: next.fullName }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: next.fullName }).waitFor();
+});
+
+test('after a question in the middle of a save, the focus stays in the dialog that is still open', async () => {
+  const over = await make.semester({ startDate: '2020-09-01', endDate: '2020-12-31' });
+  const { subjectId, ...old } = await make.group({ semesterId: over.id });
+  const [present, third] = [await make.group({ subjectId }), await make.group({ subjectId })];
+  const { id: studentId } = await make.student();
+  for (const { id: groupId } of [old, present]) await make.enrolment({ studentId, groupId });
+  await open(`/students/${studentId}?tab=subjects`);
+  await page
+    .getByRole('listitem')
+    .filter({ hasText: 'الترم خلص' })
+    .getByRole('button', { name: 'نقل' })
+    .click();
+  await pick('المجموعة الجديدة', third.name);
+  await searchWhileSaving('نقل الطالب');
+  await page.getByRole('alertdialog').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  await dialog.locator(':focus').waitFor();
 });

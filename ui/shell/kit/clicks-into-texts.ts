@@ -52,7 +52,7 @@ export function useClicksIntoTexts() {
 }
 
 /** Undefined for buttons, both in the frame and those that look like a field. */
-function fieldAround(pressed: Element) {
+export function fieldAround(pressed: Element) {
   const frame = pressed.closest('button, a, .input');
   return frame?.matches('textarea') ? (frame as HTMLTextAreaElement) : frame?.querySelector('input');
 }

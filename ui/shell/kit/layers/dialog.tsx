@@ -14,7 +14,9 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
 import { Form } from '../fields/form.tsx';
+import { isWriting } from '../writing.ts';
 import { ignoreEarlyPresses } from './just-opened.ts';
+import { useNextField } from './next-field.ts';
 
 /** Called when a dialog opens. The function that it returns asks before input is lost: false keeps the dialog open. */
 export const DialogGuard = createContext(() => async () => true);
@@ -58,13 +60,22 @@ interface DialogContentProps extends Omit<ComponentProps<typeof Radix.Content>, 
   leadsTo?: () => HTMLElement | null;
 }
 
-export const DialogContent = (props: DialogContentProps) => (
-  <Radix.Portal>
-    <Radix.Overlay className="scrim" onMouseDown={keepFocus}>
-      <Panel {...props} />
-    </Radix.Overlay>
-  </Radix.Portal>
-);
+export function DialogContent(props: DialogContentProps) {
+  const { onMouseDown, clickAgain } = useNextField();
+  return (
+    <Radix.Portal>
+      <Radix.Overlay
+        className="scrim"
+        onMouseDown={event => {
+          keepFocus(event);
+          onMouseDown(event);
+        }}
+      >
+        <Panel {...props} onClosed={clickAgain} />
+      </Radix.Overlay>
+    </Radix.Portal>
+  );
+}
 
 /** A click outside the dialog would take the focus from its field. */
 function keepFocus(event: MouseEvent) {
@@ -81,10 +92,11 @@ function Panel({
   onInteractOutside,
   onPointerDownOutside,
   onEscapeKeyDown,
+  onClosed,
   className,
   children,
   ...rest
-}: DialogContentProps) {
+}: DialogContentProps & { onClosed: () => void }) {
   const { t, dir } = useLanguage();
   const isClosing = useContext(ClosingContext);
   const [opener] = useState(findOpener);
@@ -104,6 +116,8 @@ function Panel({
       onCloseAutoFocus={event => {
         event.preventDefault();
         const place = leadsTo?.();
+        onClosed();
+        if (isWriting()) return; // the user has gone on in another field
         if (place) place.focus();
         else opener?.focus({ preventScroll: true }); // its row may have moved out of view
       }}
