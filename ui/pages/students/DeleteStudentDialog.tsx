@@ -44,7 +44,8 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
   );
 
   if (!belongings) return null;
-  const { paid, papers, groups } = belongings;
+  const { paid, bought, papers, groups } = belongings;
+  const inPounds = (amount: number) => isolated(formatMoney(amount, language, t('billing.currency_egp')));
   const confirmText = force ? 'students.delete_dialog.force_delete_btn' : 'common.delete';
   return (
     <ConfirmDialog
@@ -73,9 +74,12 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
           )}
           {paid > 0 && (
             <Banner tone="warning">
-              {t('students.delete_dialog.has_payments_warning', {
-                amount: isolated(formatMoney(paid, language, t('billing.currency_egp'))),
-              })}
+              {t('students.delete_dialog.has_payments_warning', { amount: inPounds(paid) })}
+            </Banner>
+          )}
+          {bought > 0 && (
+            <Banner tone="warning">
+              {t('students.delete_dialog.has_sales_warning', { amount: inPounds(bought) })}
             </Banner>
           )}
           {force && (
@@ -100,12 +104,14 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
 const takeFocus = (warning: HTMLElement | null) => warning?.focus();
 
 async function loadBelongings(id: string) {
-  const [paid, papers, profile] = await Promise.all([
+  const [paid, sales, papers, profile] = await Promise.all([
     api.memberships.sumPaid(id),
+    api.inventory.listForStudent(id),
     api.exams.listForStudent(id),
     api.students.getProfile(id),
   ]);
   const enrolments = profile?.subjects.flatMap(({ enrollments }) => enrollments) ?? [];
   const seats = enrolments.filter(({ status, group }) => status === 'active' && isRunning(group));
-  return { paid, papers: papers.length, groups: seats.map(({ group }) => group) };
+  const bought = sales.reduce((sum, { total }) => sum + Number(total), 0);
+  return { paid, bought, papers: papers.length, groups: seats.map(({ group }) => group) };
 }

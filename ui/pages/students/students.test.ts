@@ -154,12 +154,16 @@ test('a student with check-ins goes only after a second question, and the first 
   const { id: tierId } = await make.row(schema.membershipTiers, { name: 'ذهبي', rank: 1 });
   for (const paidAmountEgp of [100, 200])
     await make.row(schema.studentMemberships, { studentId, tierId, paidAmountEgp, status: 'expired' });
+  const { id: productId } = await make.row(schema.products, { nameAr: 'فيزياء نوفمبر' });
+  for (const total of ['350', '350.00'])
+    await make.row(schema.productSales, { productId, studentId, qty: 1, unitPrice: total, total });
   const session = await make.row(schema.attendanceSessions, { groupId });
   await make.row(schema.attendanceCheckins, { sessionId: session.id, studentId });
   await open(`/students/${studentId}`);
   await button('حذف').click();
   const question = page.getByRole('alertdialog');
   await question.getByText(/300 جنيه.* اتدفعوا في عضويات/).waitFor();
+  await question.getByText(/700 جنيه.* دفعهم الطالب ده في المنتجات/).waitFor();
   await question.getByText('بدرجاته: 1').waitFor();
   await question.getByText('الأحد').waitFor();
   expect(await question.getByText('السنة اللي فاتت').count()).toBe(0);
