@@ -100,7 +100,7 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
       <SwitchRow
         {...form.bindChecked('trackStock')}
         label={t('inventory.form.track_stock')}
-        hint={t('inventory.form.track_stock_hint')}
+        hint={`${t('inventory.form.track_stock_hint')} ${t('inventory.form.fees_hint')}`}
       />
       {form.values.trackStock && (
         <FieldRow>
