@@ -1,4 +1,4 @@
-import { startOfDayUtc } from '../../../common/day.ts';
+import { localDay, startOfDayUtc, today } from '../../../common/day.ts';
 import { priceSale } from '../../../common/money.ts';
 import type { MembershipTier, Product } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
@@ -8,9 +8,9 @@ import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { formatMoney } from '../../shell/display/format.ts';
+import { formatMoney, isolated } from '../../shell/display/format.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
 import {
   DateInput,
   Field,
@@ -32,13 +32,19 @@ interface SellDialogProps {
   onClose: () => void;
 }
 
-const byLabel = orderBy(({ label }: { label: string }) => label);
+/** Fees first, and the present month's before the last one's, which has nearly the same name. */
+const byUse = (a: Product, b: Product) =>
+  Number(a.trackStock) - Number(b.trackStock) || +b.createdAt - +a.createdAt;
 
 export function SellDialog({ studentId, studentName, tier, onSold, onClose }: SellDialogProps) {
   const { t, language } = useLanguage();
   const { branchFilter: branchId } = useBranch();
   const placeOf = useStockPlace();
-  const products = useOperation(() => api.inventory.listProducts({ branchId }), [branchId]);
+  const loaded = useOperation(
+    () => Promise.all([api.inventory.listProducts({ branchId }), api.inventory.listForStudent(studentId)]),
+    [branchId, studentId],
+  );
+  const [products, bought] = loaded.data ?? [];
   const form = useForm({
     initial: {
       productId: '',
@@ -62,7 +68,8 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
     after: onSold,
   });
   const { productId, qty, unitPrice } = form.values;
-  const product = products.data?.find(({ id }) => id === productId);
+  const product = products?.find(({ id }) => id === productId);
+  const last = bought?.find(sale => sale.productId === productId);
   const listPrice = unitPrice ?? Number(product?.price ?? 0);
   const percent = unitPrice === null ? (tier?.discountProductsPercent ?? 0) : 0;
   // The host calculates the total too, and refuses the sale if the buyer was told another one.
@@ -96,12 +103,12 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
       total={{ label: t('inventory.sell.total'), amount: offer.total }}
     >
       {!!tier?.discountProductsPercent && <DiscountBanner tier={tier} />}
-      <Field label={t('inventory.sell.product')}>
+      <Field label={t('inventory.sell.product')} hint={last && <LastBought at={last.soldAt} />}>
         <SearchSelect
           {...form.bind('productId')}
           onChange={chosen => form.set({ productId: chosen, unitPrice: null })}
-          options={products.data?.map(optionOf).sort(byLabel) ?? []}
-          pending={products.loading && t('common.loading')}
+          options={products?.toSorted(byUse).map(optionOf) ?? []}
+          pending={loaded.loading && t('common.loading')}
           placeholder={t('inventory.sell.product_placeholder')}
         />
       </Field>
@@ -141,6 +148,14 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
       </Field>
     </FormDialog>
   );
+}
+
+/** Today it can mean that another desk has taken his money. */
+function LastBought({ at }: { at: Date }) {
+  const { t } = useLanguage();
+  if (localDay(at) === today())
+    return <span className="text-warning-ink">{t('inventory.sell.bought_today')}</span>;
+  return t('inventory.sell.bought_before', { date: isolated(formatInstant(at, 'MMM dd, yyyy')) });
 }
 
 function DiscountBanner({ tier }: { tier: MembershipTier }) {

@@ -128,7 +128,7 @@ test('a branch sells from its own stock, and whoever sees all branches sees whos
   await page.getByRole('menuitem', { name: 'مدينة نصر' }).click();
   const offered = await offers();
   expect(offered.filter(text => text.includes('شنطة'))).toHaveLength(1);
-  expect(offered.at(-1)).toContain('يوميات');
+  expect(offered[0]).toContain('يوميات');
   await page.getByRole('option', { name: 'شنطة المركز' }).click();
   await button('تسجيل البيع').click();
   await page.getByRole('row', { name: 'إجمالي الإيرادات 200.00' }).waitFor();
@@ -139,4 +139,26 @@ test('a branch sells from its own stock, and whoever sees all branches sees whos
       [otherBag?.id, 4],
     ]),
   );
+});
+
+test('the present fee is offered first, and says when the student has bought it', async () => {
+  const { id: studentId } = await make.student();
+  await api.inventory.createProduct({ nameAr: 'كيمياء أكتوبر', trackStock: false });
+  const { id: productId } = await api.inventory.createProduct({ nameAr: 'كيمياء نوفمبر', trackStock: false });
+  await api.inventory.createProduct({ nameAr: 'ملزمة كيمياء', currentStock: 5 });
+  await api.inventory.sell({ productId, studentId, qty: 1, soldAt: '2026-01-05T10:00:00Z' });
+  await open(`/students/${studentId}?tab=sales`);
+  const sell = async () => {
+    await button('بيع لطالب').click();
+    await dialog.getByRole('combobox').press('Enter');
+    await page.getByRole('option').first().waitFor();
+    await page.keyboard.type('كيمياء');
+    await page.keyboard.press('Enter');
+  };
+  await sell();
+  await dialog.getByText(/اشتراه قبل كده: .Jan 05, 2026/).waitFor();
+  await button('تسجيل البيع').click();
+  await dialog.waitFor({ state: 'detached' });
+  await sell();
+  await dialog.getByText('اشتراه النهارده').waitFor();
 });
