@@ -22,7 +22,7 @@ import {
 } from '../lib/shop/sales-lists.ts';
 import { adjustStock, type StockChange } from '../lib/shop/stock.ts';
 
-const { products, productStockMovements: movements } = schema;
+const { products, productSales: sales, productStockMovements: movements } = schema;
 
 interface ProductFilter {
   includeArchived?: boolean;
@@ -50,6 +50,9 @@ export const inventoryOperations = {
 
   lowStockCount: async (ctx: SessionContext) =>
     getDb().$count(products, and(ofTenant(ctx, products), eq(products.archived, false), lowOnStock)),
+
+  countSales: async (ctx: SessionContext, productId: string) =>
+    getDb().$count(sales, and(ofTenant(ctx, sales), eq(sales.productId, productId))),
 
   async createProduct(ctx: SessionContext, input: ProductInput) {
     await requirePermission(ctx, 'inventory.create');

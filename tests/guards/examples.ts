@@ -237,6 +237,7 @@ export function examples(r: Rows): Examples {
       listProducts: call(branch),
       getProduct: call(r.product),
       lowStockCount: call(),
+      countSales: call(r.product),
       listMovements: call(r.product),
       listSales: call({ productId: r.product, studentId: r.student, from: span.from }),
       listForStudent: call(r.student),

@@ -15,6 +15,7 @@ import {
   SwitchRow,
   Textarea,
 } from '../../shell/kit/index.ts';
+import { useRename } from './useRename.ts';
 
 interface ProductFormDialogProps {
   /** Missing for a new product. */
@@ -40,6 +41,7 @@ const valuesOf = (product: Partial<Product>) =>
 export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDialogProps) {
   const { t } = useLanguage();
   const { branches, branchFilter } = useBranch();
+  const mayRename = useRename();
   const form = useForm({
     initial: valuesOf(product ?? { branchId: branchFilter }),
     stored: product && (async () => valuesOf((await api.inventory.getProduct(product.id)) ?? product)),
@@ -48,8 +50,12 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
       price: Number(price) < 0 && 'inventory.validation.price_invalid',
     }),
     together: [['name', 'nameAr']], // one of them is required
-    save: (record, { currentStock, ...changes }) =>
-      product ? api.inventory.updateProduct(product.id, changes) : api.inventory.createProduct(record),
+    async save(record, { currentStock, ...changes }): Promise<Product | false> {
+      if (!product) return api.inventory.createProduct(record);
+      return (
+        (await mayRename(product.id, form.base, record)) && api.inventory.updateProduct(product.id, changes)
+      );
+    },
     done: product ? 'inventory.toast.saved' : 'inventory.toast.created',
     close: onClose,
     after: onSaved,

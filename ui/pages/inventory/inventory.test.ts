@@ -141,6 +141,38 @@ test('a branch sells from its own stock, and whoever sees all branches sees whos
   );
 });
 
+test('a renamed product says which sales change their name too, and Enter goes back', async () => {
+  const names = { name: 'Physics', nameAr: 'فيزياء نوفمبر' };
+  const { id: productId } = await api.inventory.createProduct({ ...names, trackStock: false });
+  await open('/inventory');
+  const rename = async (nameAr: string) => {
+    await page.getByRole('searchbox').fill('Physics');
+    await choose('تعديل');
+    await dialog.getByLabel('الاسم (عربي)').fill(nameAr);
+    await button('حفظ').click();
+  };
+  await rename('فيزياء أكتوبر'); // not sold yet
+  await page.getByText('تم حفظ المنتج').waitFor();
+  await api.inventory.sell({ productId, qty: 1 });
+  await rename('فيزياء ديسمبر');
+  const question = page.getByRole('alertdialog', { name: 'المبيعات القديمة هيتغيّر اسمها كمان' });
+  await question.getByText(/فيزياء أكتوبر.*: 1، .*فيزياء ديسمبر/).waitFor();
+  await page.keyboard.press('Enter');
+  await question.waitFor({ state: 'detached' });
+  expect(await api.inventory.getProduct(productId)).toMatchObject({ nameAr: 'فيزياء أكتوبر' });
+  await button('حفظ').click();
+  await question.getByRole('button', { name: 'حفظ' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  expect(await api.inventory.getProduct(productId)).toMatchObject({ nameAr: 'فيزياء ديسمبر' });
+
+  await choose('تعديل');
+  await dialog.getByLabel('الاسم (إنجليزي)').fill('فيزياء ديسمبر'); // moves to the other field
+  await dialog.getByLabel('الاسم (عربي)').fill('Physics');
+  await button('حفظ').click();
+  await dialog.waitFor({ state: 'detached' });
+  expect(await api.inventory.getProduct(productId)).toMatchObject({ nameAr: 'Physics' });
+});
+
 test('the present fee is offered first, and says when the student has bought it', async () => {
   const { id: studentId } = await make.student();
   await api.inventory.createProduct({ nameAr: 'كيمياء أكتوبر', trackStock: false });
