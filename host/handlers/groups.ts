@@ -7,6 +7,7 @@ import {
   bookableGroups,
   countSeated,
   freeingSeats,
+  isDeserted,
   lockGroups,
   runningGroups,
 } from '../lib/enrolment/seats.ts';
@@ -157,7 +158,11 @@ export function registerGroupsHandlers() {
   register('groups', groupOperations);
 }
 
-async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter = {}, which?: SQL) {
+async function listGroups(
+  ctx: SessionContext,
+  { branchId, subjectId, asShown }: Filter & AsShown = {},
+  which?: SQL,
+) {
   const db = getDb();
   const { id, name, startDate, endDate } = semesters;
   return db
@@ -173,6 +178,7 @@ async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter =
       semester: { id, name, startDate, endDate },
       branch: { id: branches.id, name: branches.name },
       occupancyCount: countSeated(db, ctx, groups.id),
+      ...(asShown && { isDeserted: isDeserted(db, ctx) }),
     })
     .from(groups)
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))

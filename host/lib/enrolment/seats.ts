@@ -1,4 +1,16 @@
-import { and, eq, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
+import {
+  and,
+  eq,
+  exists,
+  inArray,
+  isNull,
+  ne,
+  notExists,
+  or,
+  type SQL,
+  type SQLWrapper,
+  sql,
+} from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
@@ -20,6 +32,18 @@ export const seatedIn = (ctx: Caller, groupId: string | SQLWrapper) =>
 
 export const countSeated = (db: Database, ctx: Caller, groupId: string | SQLWrapper) =>
   db.$count(subscriptions, seatedIn(ctx, groupId));
+
+/** Whether the group had bookings, and all of them are cancelled. */
+export function isDeserted(db: Database, ctx: Caller) {
+  const { groupId, status } = subscriptions;
+  const bookings = (which?: SQL) =>
+    db
+      .select({ groupId })
+      .from(subscriptions)
+      .where(and(ofTenant(ctx, subscriptions), eq(groupId, groups.id), which));
+  // Twice as a search: reading every booking of a group takes several times as long.
+  return sql<boolean>`(${exists(bookings())} and ${notExists(bookings(ne(status, 'cancelled')))})`;
+}
 
 /** The ids of the groups in which the student sits. */
 export const groupsOf = (db: Database, ctx: Caller, studentId: string | SQLWrapper) =>

@@ -106,9 +106,11 @@ test('whoever archives a group whose lessons would go on hears of its students',
 test('a group whose hour was given away is restored knowingly, and then hinders no edit of either', async () => {
   const [teacher, semester] = [await make.teacher(), await make.semester()];
   const taught = { teacherId: teacher.id, semesterId: semester.id };
-  await make.group({ name: 'فيزياء', ...taught });
+  const { id: groupId } = await make.group({ name: 'فيزياء', ...taught });
+  await make.enrolment({ groupId, status: 'cancelled' });
   await make.group({ name: 'كيمياء', ...taught, status: 'inactive', archivedAt: new Date() });
-  const clash = 'تعارض مع مجموعة "\u2068فيزياء\u2069" يوم السبت، الثلاثاء (\u200e16:00-\u206017:30)';
+  const clash =
+    'تعارض مع مجموعة "\u2068فيزياء\u2069" يوم السبت، الثلاثاء (\u200e16:00-\u206017:30) · مابقاش فيها طلاب';
   await open('/bookings/archive');
   await choose(card('كيمياء'), 'استعادة');
   await page.getByRole('alertdialog').getByText(clash).waitFor();

@@ -7,13 +7,12 @@ import timeGrid from '@fullcalendar/timegrid';
 import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { now } from '../../../common/clock.ts';
 import { addDays, today } from '../../../common/day.ts';
-import type { Occurrence } from '../../../common/occurrences.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { differ } from '../../shell/data/changes.ts';
 import { useRefreshOnceOutdated } from '../../shell/data/outdated.ts';
 import { numberLocale } from '../../shell/display/format.ts';
 import { hoursFor, USUAL_HOURS } from './hours.ts';
-import { type LessonEvent, toDateOnly } from './lesson-events.ts';
+import { type LessonEvent, type ShownLesson, toDateOnly } from './lesson-events.ts';
 import { fitIntoMonth } from './month.ts';
 
 /** Both days included. */
@@ -23,7 +22,7 @@ export interface DayRange {
 }
 
 export interface PickedLesson {
-  occurrence: Occurrence;
+  occurrence: ShownLesson;
   x: number;
   y: number;
 }
@@ -71,17 +70,23 @@ const OPTIONS = {
     dayGridMonth: {
       eventDidMount: ({ el }) => el.querySelector('.fc-event-title')?.setAttribute('dir', 'auto'),
     },
+    list: {
+      eventDidMount({ el, event }) {
+        const { note }: ShownLesson = event.extendedProps.occurrence;
+        if (note) el.querySelector('.fc-list-event-title')?.append(` · ${note}`);
+      },
+    },
     timeGrid: {
       dayHeaderFormat: { weekday: 'long' },
       displayEventTime: false, // `eventContent` shows it, since the calendar's own is slow
       dayHeaderContent: ({ text, date }, h) =>
         h('div', { class: 'contents' }, h('span', null, text), h('b', null, date.getDate())),
       eventContent({ event }, h) {
-        const lesson: Occurrence = event.extendedProps.occurrence;
+        const lesson: ShownLesson = event.extendedProps.occurrence;
         const mark = event.title.slice(lesson.groupName.length);
         return h(
           'div',
-          { class: 'lesson-text', title: event.title },
+          { class: 'lesson-text', title: [event.title, lesson.note].filter(Boolean).join('\n') },
           h('time', null, lesson.originalStartTime, h('i', null, `–${lesson.originalEndTime}`)),
           h('span', { dir: 'auto' }, h('span', null, lesson.groupName), h('em', null, mark)),
         );

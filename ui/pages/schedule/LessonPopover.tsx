@@ -34,6 +34,7 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
           {location && <Fact icon={MapPin}>{location}</Fact>}
         </ul>
         <Status occurrence={occurrence} />
+        {occurrence.note && <StatusBadge className="justify-self-start">{occurrence.note}</StatusBadge>}
         <LastTold occurrence={occurrence} />
         {override?.reason && (
           <p className="wrap-anywhere text-ink-2" dir="auto">

@@ -4,7 +4,7 @@ import { addDays, daysBetween, today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import { findOccurrences, type Occurrence } from '../../../common/occurrences.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { optionOf } from '../../shell/data/options.ts';
@@ -16,7 +16,8 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { CancelLessonDialog } from './CancelLessonDialog.tsx';
 import type { DayRange, PickedLesson } from './LessonCalendar.tsx';
 import { type LessonDialog, LessonPopover } from './LessonPopover.tsx';
-import { eventOf } from './lesson-events.ts';
+import { eventOf, type ShownLesson } from './lesson-events.ts';
+import { takesPlace } from './load-lessons.ts';
 import { MeetingOverrideDialog } from './MeetingOverrideDialog.tsx';
 import { RescheduleLessonDialog } from './RescheduleLessonDialog.tsx';
 
@@ -58,9 +59,9 @@ export default function SchedulePage() {
         group => isRunning(group) && (teacherId === ALL || group.teacher?.id === teacherId),
       );
       const occurrences = findOccurrences(days.from, days.to, running, known.overrides);
-      return withTeachers(occurrences, running).map(eventOf);
+      return withNotes(withTeachers(occurrences, running), running, t).map(eventOf);
     },
-    [groups, known, teacherId],
+    [groups, known, teacherId, t],
   );
   const lessons = {
     data: groups && known && isWithin(known, shown) ? known : undefined,
@@ -137,6 +138,17 @@ function withTeachers(occurrences: Occurrence[], groups: GroupWithRelations[]) {
     ...occurrence,
     groupName: names.get(occurrence.groupId) ?? occurrence.groupName,
   }));
+}
+
+/** Marks what is to come in groups that everybody has left: a teacher would come for nothing. */
+function withNotes(occurrences: Occurrence[], groups: GroupWithRelations[], t: VerticalT): ShownLesson[] {
+  const deserted = new Set(groups.filter(group => group.isDeserted).map(({ id }) => id));
+  const day = today();
+  return occurrences.map(occurrence =>
+    deserted.has(occurrence.groupId) && occurrence.originalDate >= day && takesPlace({ occurrence })
+      ? { ...occurrence, note: t('schedule.status.no_students') }
+      : occurrence,
+  );
 }
 
 /** Also loads as many days before and after the shown ones, so that the next page is there at once. */

@@ -4,13 +4,18 @@ import type { LessonScheduleOverride as Override } from '../../../db/schema/inde
 import { formatInstant } from '../../shell/display/instants.ts';
 import { hashString } from '../../shell/display/text-hash.ts';
 
+export interface ShownLesson extends Occurrence {
+  /** Why nobody will come, though it wasn't cancelled. */
+  note?: string;
+}
+
 export interface LessonEvent {
   id: string;
   title: string;
   start: string;
   end: string;
   classNames: string[];
-  occurrence: Occurrence;
+  occurrence: ShownLesson;
 }
 
 /** The calendar's events of the days `from` to `to`, both included. */
@@ -28,14 +33,15 @@ const LOOKS = {
   rescheduled_target: { kind: 'moved-to', mark: ' (↪)', hasTone: true },
 };
 
-export function eventOf(occurrence: Occurrence): LessonEvent {
-  const { groupId, groupName, teacherId, status } = occurrence;
+export function eventOf(occurrence: ShownLesson): LessonEvent {
+  const { groupId, groupName, teacherId, status, note } = occurrence;
   const { originalDate: day, originalStartTime: start, originalEndTime: end } = occurrence;
   const { kind, mark, hasTone } = LOOKS[status];
   const classNames = [
     'lesson-event',
     hasTone && teacherColorClass(teacherId),
     kind && `lesson-event--${kind}`,
+    note && 'lesson-event--hollow',
   ];
   return {
     id: ['lesson', groupId, day, start, kind].filter(Boolean).join('::'),

@@ -12,7 +12,7 @@ export async function loadLessons(groupId: string, from: string, to: string) {
   return group && isRunning(group) ? expandLessonOccurrences(from, to, [group], overrides) : [];
 }
 
-export const takesPlace = ({ occurrence: { status } }: LessonEvent) =>
+export const takesPlace = ({ occurrence: { status } }: Pick<LessonEvent, 'occurrence'>) =>
   status === 'scheduled' || status === 'rescheduled_target';
 
 export async function hasLessonToday(groupId: string) {

@@ -612,6 +612,27 @@ test('lessons of groups with one name say whose they are, and their dialogs name
   await dialog.getByRole('heading', { name: 'سبت 4', exact: true }).waitFor();
 });
 
+test('lessons to come are hollow once all bookings of a group are cancelled, and say why in the list and when pressed', async () => {
+  const [left, waiting] = [await make.group({ name: 'رسم' }), await make.group({ name: 'خزف' })];
+  const evening = { days: ['Tuesday' as const], start_time: '18:00', end_time: '19:00', location: null };
+  await make.group({ name: 'نحت', scheduleJson: evening }); // nobody has booked yet
+  for (const { id: groupId } of [left, waiting]) await make.enrolment({ groupId, status: 'cancelled' });
+  await make.enrolment({ groupId: waiting.id, status: 'pending' });
+  await open('/schedule');
+  await expect.poll(() => lessonsOn('2026-03-10').count()).toBe(3);
+  const hollow = page.locator('.lesson-event--hollow');
+  expect(await hollow.count()).toBe(1); // Saturday's is over
+  expect(await hollow.locator('[title]').getAttribute('title')).toBe('رسم\nمابقاش فيها طلاب');
+  expect(await hollow.innerText()).not.toContain('مابقاش');
+  await hollow.click();
+  await dialog.getByText('مابقاش فيها طلاب').waitFor();
+  await page.keyboard.press('Escape');
+
+  await press('قائمة');
+  await page.getByRole('row', { name: 'رسم · مابقاش فيها طلاب' }).waitFor();
+  expect(await page.getByText('مابقاش فيها طلاب').count()).toBe(1);
+});
+
 test('a crowded day of the month leads to all its lessons, and the filter to those of one teacher', async () => {
   const teacher = await make.teacher({ name: 'هبة مصطفى' });
   await Promise.all([

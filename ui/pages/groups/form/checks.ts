@@ -55,12 +55,15 @@ type OtherGroup = Scheduled &
   Pick<Group, 'name' | 'semesterId'> & {
     branch?: { name: string } | null;
     teacher?: { name: string } | null;
+    isDeserted?: boolean;
   };
 
 export interface Conflict {
   over: 'teacher' | 'location';
   /** The other group, with its branch if the teacher is taken, or its teacher if the room is. */
   name: string;
+  /** It has no students any more. */
+  isDeserted?: boolean;
   /** Its lessons at the same time. */
   lessons: WeeklyLesson[];
 }
@@ -85,6 +88,7 @@ export const detectScheduleConflicts = (
         return {
           over,
           name: listTraits(other.name, beside?.name),
+          isDeserted: other.isDeserted,
           lessons: clashes.map(({ theirs }) => theirs),
         };
       }),

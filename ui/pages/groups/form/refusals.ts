@@ -18,14 +18,15 @@ export function tellConflicts(conflicts: Conflict[], t: VerticalT) {
   if (count > 0) toast(t('groups.conflicts.more_conflicts', { count }));
 }
 
-export function describeConflict({ over, name, lessons }: Conflict, t: VerticalT) {
+export function describeConflict({ over, name, isDeserted, lessons }: Conflict, t: VerticalT) {
   const days = lessons.map(({ weekday }) => t(`groups.form.day_${weekdayKey(weekday)}`));
   const [first] = lessons;
-  return t(`groups.conflicts.${over}_conflict`, {
+  const clash = t(`groups.conflicts.${over}_conflict`, {
     name,
     days: days.join(t('common.list_separator')),
     location: first?.location ?? '',
     start: `${LEFT_TO_RIGHT}${first?.startTime}`,
     end: `${NO_BREAK}${first?.endTime}`,
   });
+  return isDeserted ? `${clash} · ${t('schedule.status.no_students')}` : clash;
 }
