@@ -29,7 +29,10 @@ export const FOLDING = {
   dropped: `[\\s\u00A0${MARKS}]`,
 };
 
-const BLANKS = '[\\s\u00A0]*';
+/** Between the words of a name: El Sayed, El-Sayed and El’Sayed. */
+const APART = `[\\s\u00A0'’‘\`-]`;
+/** Only where El or Al begins a word of the stored text: "elsayed" isn't Wael Sayed. */
+const AFTER_ARTICLE = `(?:(?<=(?:^|[^a-z])[ae]l)${APART}+)?`;
 const IN_NUMBERS = `[\\s\u00A0${MARKS}+()./-]*`;
 const LONGEST = 100;
 const NUMBER = /^[\s\d+()./-]*\d[\s\d+()./-]*$/;
@@ -41,7 +44,12 @@ const NUMBER = /^[\s\d+()./-]*\d[\s\d+()./-]*$/;
 export function searchPattern(search: string) {
   const text = plain(search).slice(0, LONGEST);
   if (NUMBER.test(text)) return numberPattern(text.replace(/[^\d+]/g, ''));
-  const words = text.replace(/\s+|(?<=\S)(?=ال)/g, ' '); // نورالدين is found as نور الدين too
+  const words = text
+    .replace(/\s+|(?<=\p{L})['’‘`-]+(?=\p{L})/gu, ' ')
+    .replace(/(?<=\S)(?=ال)/g, ' ') // نورالدين is found as نور الدين too
+    .replace(/(?<=[a-z])(?=[ae]l(?:di|dee))/g, ' ') // noureldin as Nour El Din
+    .replace(/(?<!abd )\b([ae]l) ?(?=[a-z])/g, '$1\n') // elsayed as El Sayed
+    .replace(/(?<=\babd(?: ?[ae]l)?)(?=[a-z])/g, ' '); // abdelrahman as Abd El Rahman
   return spelling(words, `[${MARKS}]*`);
 }
 
@@ -61,13 +69,16 @@ const spelling = (text: string, between: string) =>
   Array.from(text, letter => {
     const family = familyOf.get(letter);
     if (family) return `[${family}]`;
-    return letter === ' ' ? BLANKS : letter.replace(/[\\^$.*+?()[\]{}|/]/, '\\$&');
+    if (letter === ' ') return `${APART}*`;
+    if (letter === '\n') return AFTER_ARTICLE;
+    return letter.replace(/[\\^$.*+?()[\]{}|/]/, '\\$&');
   }).join(between);
 
 /** The pattern of each word. A number that was typed with blanks is one word. */
 export function wordPatterns(search: string) {
   const text = plain(search).slice(0, LONGEST);
-  return (NUMBER.test(text) ? [text] : text.split(/\s+/)).map(searchPattern);
+  const words = text.replace(/\babd\s+(?=el[a-z])/g, 'abd').split(/\s+/); // abd elrahman is Abdel Rahman too
+  return (NUMBER.test(text) ? [text] : words).map(searchPattern);
 }
 
 /**
