@@ -13,5 +13,28 @@ export const EMAIL_RE = /^[^\s@,;،]+@[^\s@,;،][^\s@.,;،]*\.[^\s@,;،]+$/;
 
 export const isEmail = (address: string) => EMAIL_RE.test(address);
 
-/** Older students have an address at example.com if the family gave none. It counts as missing. */
-export const isPlaceholderEmail = (email: string | null) => /^$|@example\.com$/i.test(email?.trim() ?? '');
+/** Older students have an address at example.com if the family gave none. Mistyped ones reach nobody either. */
+export const isPlaceholderEmail = (email: string | null) =>
+  /^$|@example\.com$/i.test(email?.trim() ?? '') || Boolean(meantDomain(email));
+
+const PROVIDERS = ['gmail.com', 'yahoo.com', 'hotmail.com', 'outlook.com', 'icloud.com'];
+/** Providers too, though one letter away from gmail.com. */
+const ALSO_REAL = ['mail.com', 'email.com', 'ymail.com'];
+
+/** The large provider that was meant, if the address's domain differs from it by one slip. */
+export function meantDomain(email: string | null) {
+  const domain = normalizeEmail(email).split('@')[1];
+  if (!domain || ALSO_REAL.includes(domain)) return;
+  return PROVIDERS.find(provider => isSlip(domain, provider));
+}
+
+/** A letter is missing, added or another, or two neighbours are exchanged. */
+function isSlip(typed: string, meant: string) {
+  if (typed === meant) return false;
+  let at = 0;
+  while (typed[at] === meant[at]) at++;
+  const isRestSame = (typedFrom: number, meantFrom: number) =>
+    typed.slice(at + typedFrom) === meant.slice(at + meantFrom);
+  const isExchanged = typed[at] === meant[at + 1] && typed[at + 1] === meant[at];
+  return isRestSame(0, 1) || isRestSame(1, 0) || isRestSame(1, 1) || (isExchanged && isRestSame(2, 2));
+}

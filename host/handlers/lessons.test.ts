@@ -86,6 +86,7 @@ test('a landline, and what was typed to fill the field, count as no address, and
   await enrol({ fullName: '3', email: null, parentPhone: '+201221234567' });
   await enrol({ fullName: '4', email: null, parentPhone: '+201111111111', phone: '01007654321' });
   await enrol({ fullName: '5', email: null, parentPhone: '', phone: '٠١٠ ٠٠٠٠ ٠٠٠٠' });
+  await enrol({ fullName: '6', email: 'mona@gmial.com', parentPhone: '02 27921235' });
   await Promise.all(others);
 
   expect(await lessons.findReach({ ...lesson, event: 'lesson_cancelled' })).toMatchObject({ reached: 1 });
@@ -95,6 +96,7 @@ test('a landline, and what was typed to fill the field, count as no address, and
     '02 27921234',
     '01007654321',
     null,
+    '02 27921235',
   ]);
 });
 

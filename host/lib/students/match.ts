@@ -47,7 +47,8 @@ export async function matchOrCreateStudent(
     return { student, gained: [], inDoubt };
   }
   const stored = { ...known, email: isPlaceholderEmail(known.email) ? null : known.email };
-  const gained = FILLED_IN.filter(field => wish[field] && !stored[field]);
+  // A mistyped address that comes again is no news.
+  const gained = FILLED_IN.filter(field => wish[field] && !stored[field] && wish[field] !== known[field]);
   const changes = {
     ...Object.fromEntries(gained.map(field => [field, wish[field]])),
     ...(chosen && withNormalizedPhones(await phonesOf(transaction, ctx, chosen, wish, inDoubt))),

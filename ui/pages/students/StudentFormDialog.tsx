@@ -16,7 +16,13 @@ import {
   Textarea,
 } from '../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../branches/index.ts';
-import { DuplicatePanel, GenderField, studentFaults, useDuplicates } from '../known-students/index.ts';
+import {
+  DuplicatePanel,
+  FamilyEmailInput,
+  GenderField,
+  studentFaults,
+  useDuplicates,
+} from '../known-students/index.ts';
 import { recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
 interface StudentFormDialogProps {
@@ -91,9 +97,8 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
       </FieldRow>
       <FieldRow>
         <Field label={t('students.form.parent_email')} hint={t('students.form.parent_email_help')}>
-          <Input
+          <FamilyEmailInput
             {...form.bind('email')}
-            type="email"
             placeholder={t('students.form.parent_email_placeholder')}
           />
         </Field>

@@ -105,6 +105,21 @@ test('a wrong gender is put right in the form, and no other edit touches what is
   expect(await stored('gender')).toEqual([{ gender: 'female' }, { gender: 'أنثى' }, { gender: null }]);
 });
 
+test('a mistyped address is named once its field is left, and can be saved', async () => {
+  await open('/students');
+  await button('إضافة طالب').first().click();
+  await dialog.getByLabel('الاسم بالكامل').fill('مريم طارق');
+  await dialog.getByLabel('بريد ولي الأمر').click();
+  await page.keyboard.type('mariam@gmial.com');
+  const note = dialog.getByText(/مابيوصلش لحد. قصدك .gmail\.com.؟/);
+  expect(await note.count()).toBe(0);
+  await page.keyboard.press('Tab');
+  await note.waitFor();
+  await button('حفظ').click();
+  await row('مريم طارق').waitFor();
+  expect(await stored('email')).toEqual([{ email: 'mariam@gmial.com' }]);
+});
+
 test('a form takes nothing while it is being saved, and if it fails it is typed on at once', async () => {
   await open('/students');
   await page.getByText('لسه مفيش طلاب').waitFor();

@@ -30,6 +30,7 @@ export * from './fields/search-select.tsx';
 export * from './fields/secret-input.tsx';
 export * from './fields/select.tsx';
 export * from './fields/time-input.tsx';
+export { Note, onceReleased } from './fields/typed-text.tsx';
 export * from './layers/confirm.tsx';
 export * from './layers/dialog.tsx';
 export * from './layers/form-dialog.tsx';
