@@ -20,8 +20,8 @@ import { findTenantName, readOfCentre, requireTenant, tenantIdFor } from '../lib
 import { assertGiven } from '../lib/input.ts';
 import { sendMail } from '../lib/mail/send.ts';
 import { renderSmtpTest } from '../lib/mail/smtp-test.ts';
-import { dialledNumber, GatewayRefusal, sendChatMessage } from '../lib/notifications/whatsapp-gateway.ts';
-import { codedError, refused } from '../lib/reasons.ts';
+import { dialledNumber, GatewayRefusal, sendTestMessage } from '../lib/notifications/whatsapp-gateway.ts';
+import { codedError, reasonOf, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 
 // Both `get` operations are public, because the booking form needs them.
@@ -75,9 +75,10 @@ export const settingsOperations = {
       throw codedError('WHATSAPP_CONFIG_INCOMPLETE', 'Instance ID and token are required');
 
     const body = `Morvelo test message ✅ — sent at ${now().toLocaleString()}`;
-    const { id } = await sendChatMessage({ instanceId, token }, { to, body }).catch(error => {
+    const { id } = await sendTestMessage({ instanceId, token }, { to, body }).catch(error => {
       if (!(error instanceof GatewayRefusal)) throw error;
-      throw codedError('WHATSAPP_TEST_FAILED', `WhatsApp test failed: ${error.message}`);
+      const failure = codedError('WHATSAPP_TEST_FAILED', `WhatsApp test failed: ${error.message}`);
+      throw Object.assign(failure, { reason: reasonOf(error) });
     });
     return { ok: true, to, providerMessageId: id };
   },

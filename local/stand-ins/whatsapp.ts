@@ -22,6 +22,7 @@ type Answerer = Reply | ((message: ChatMessage) => Reply | undefined | Promise<R
 /** Accepts every instance and token, and keeps the messages instead of delivering them. */
 export async function startWhatsApp({ print, fault }: StandInOptions) {
   const messages: ChatMessage[] = [];
+  const phone = { state: 'authenticated', strangers: [] as string[] };
   const faults = createFaults(fault);
   let answerer: Answerer | null = null;
   let limit = USUAL_LIMIT;
@@ -38,7 +39,15 @@ export async function startWhatsApp({ print, fault }: StandInOptions) {
   }
 
   async function take(request: IncomingMessage): Promise<Reply> {
-    const instance = /^\/([^/]+)\/messages\/chat$/.exec(request.url ?? '')?.[1];
+    const { pathname, searchParams } = new URL(request.url ?? '', 'http://gateway');
+    if (pathname.endsWith('/instance/status'))
+      return { body: { status: { accountStatus: { status: phone.state } } } };
+    if (pathname.endsWith('/contacts/check')) {
+      const chatId = searchParams.get('chatId');
+      const isStranger = phone.strangers.some(number => chatId === `${number}@c.us`);
+      return { body: { status: isStranger ? 'invalid' : 'valid', chatId } };
+    }
+    const instance = /^\/([^/]+)\/messages\/chat$/.exec(pathname)?.[1];
     if (request.method !== 'POST' || !instance) return { status: 404, body: { error: 'No such call' } };
     const fault = faults.next();
     if (fault === 'refuses') return TOO_MANY;
@@ -69,7 +78,9 @@ export async function startWhatsApp({ print, fault }: StandInOptions) {
     url,
     /** Only the accepted ones. */
     messages,
-    /** Replaces the gateway's answers. Null brings back its own. */
+    /** The centre's: `authenticated`, or `qr` if it isn't linked any more. `strangers` are numbers without WhatsApp. */
+    phone,
+    /** Replaces the gateway's answers to messages. Null brings back its own. */
     answer(reply: Answerer | null) {
       answerer = reply;
     },

@@ -81,8 +81,8 @@ export interface ChosenLesson extends Lesson {
 /**
  * For a link that was set too late for the scheduled reminder. Can be called once for each lesson, and again with
  * `sentAt` as long as there are families whose last message said something else: then only they get it. In the result,
- * `sent` and `failed` count messages, `recipients` and `reached` count students, and `missed` has all who still lack
- * the link. The error `ALREADY_SENT` has them too.
+ * `sent` and `failed` count messages, `recipients` and `reached` count students, `missed` has all who still lack
+ * the link, and `outages` say which services took no messages. The error `ALREADY_SENT` has them too.
  */
 export async function sendMeetingLink(
   db: Database,
@@ -113,7 +113,7 @@ export async function sendMeetingLink(
     claim(transaction, group, { ...lesson, said }, students, chosen?.sentAt),
   );
   const row = and(eq(reminders.id, id), eq(reminders.tenantId, tenantId));
-  const { results } = await sendNotification({
+  const { results, outages } = await sendNotification({
     tenantId,
     recipients,
     payload: {
@@ -152,7 +152,7 @@ export async function sendMeetingLink(
     failed,
     recipients: recipients.length,
     reached: reached.size,
-    ...(chosen && { missed: missedBy(results, lacking) }),
+    ...(chosen && { missed: missedBy(results, lacking), outages }),
   };
 }
 

@@ -66,7 +66,7 @@ export async function tellFamilies(
   recipients: NotificationRecipient[],
   payload: ChannelNotice,
 ): Promise<SendResult> {
-  if (!recipients.length) return { results: [], anySent: false };
+  if (!recipients.length) return { results: [], anySent: false, outages: [] };
   return sendNotification({
     tenantId: override.tenantId,
     recipients,

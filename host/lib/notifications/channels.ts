@@ -1,8 +1,9 @@
 import type { SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import { logged, type Reference, sendMail } from '../mail/send.ts';
-import { CalledOffError, type Round } from '../outbox.ts';
+import { CalledOffError, type FailureFlags, type Round } from '../outbox.ts';
+import { reasonOf } from '../reasons.ts';
 import { renderEmail } from './email-templates.ts';
-import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
+import type { ChannelNotice, ChannelResult, NotificationRecipient, Outage } from './notice.ts';
 import { dialledNumber, sendChatMessage } from './whatsapp-gateway.ts';
 import { renderWhatsApp } from './whatsapp-templates.ts';
 
@@ -50,7 +51,8 @@ export const UltraMsgChannel = channel('whatsapp', async delivery => {
   if (!phone) throw new Error('The phone number is not valid');
   const body = renderWhatsApp(payload, recipient.name, recipient.locale);
   const entry = { tenantId, kind: payload.event, to: phone, subject: logSubject, reference };
-  await logged(entry, () => sendChatMessage({ instanceId, token }, { to: phone, body }, round));
+  const isUrgent = payload.event === 'lesson_reminder'; // its lesson is about to begin
+  await logged(entry, () => sendChatMessage({ instanceId, token }, { to: phone, body, isUrgent }, round));
   return 'sent';
 });
 
@@ -67,9 +69,11 @@ function channel(
         return { channel: kind, status: await attempt({ ...delivery, payload }), recipient };
       } catch (error) {
         if (error instanceof CalledOffError) return { channel: kind, status: 'dropped', recipient };
-        const { message } = error as Error;
+        const { message, isOutage, details } = error as Error & FailureFlags & Pick<Outage, 'details'>;
+        const reason = isOutage ? reasonOf(error) : undefined;
         console.warn(`[notifications] ${payload.event} by ${kind} failed:`, message);
-        return { channel: kind, status: 'failed', recipient, error: message };
+        const outage = reason && { reason, details };
+        return { channel: kind, status: 'failed', recipient, error: message, outage };
       }
     },
   };

@@ -1,3 +1,6 @@
+import type { TextParams } from '../../../common/texts.ts';
+import type { Reason } from '../reasons.ts';
+
 /* Messages to families. Days are YYYY-MM-DD, times HH:mm. */
 
 export interface NotificationRecipient {
@@ -51,6 +54,12 @@ export type Notice<Event extends keyof Events = keyof Events> = {
 /** A change of address is only told to the old address, by e-mail. */
 export type ChannelNotice = Notice<Exclude<keyof Events, 'parent_email_changed'>>;
 
+/** Why a service takes no messages from the centre until somebody puts it right, with the values of that text. */
+export interface Outage {
+  reason: Reason;
+  details?: TextParams;
+}
+
 export interface ChannelResult {
   channel: 'email' | 'whatsapp';
   /**
@@ -60,11 +69,14 @@ export interface ChannelResult {
   status: 'sent' | 'failed' | 'skipped' | 'dropped';
   recipient: NotificationRecipient;
   error?: string;
+  outage?: Outage;
 }
 
 export interface SendResult {
   results: ChannelResult[];
   anySent: boolean;
+  /** Each once. */
+  outages: Outage[];
   /** The change was undone while messages were being sent, so the remaining families weren't told. */
   wasUndone?: true;
 }

@@ -32,6 +32,7 @@ beforeEach(async () => {
   clearCurrentSession();
   mail.refuse(null);
   whatsApp.answer(null);
+  Object.assign(whatsApp.phone, { state: 'authenticated', strangers: [] });
   mail.messages.length = whatsApp.messages.length = 0;
   await query(`truncate email_log, center_settings; update tenants set vertical = 'school'`);
   await ground.pointAtStandIns();
@@ -139,6 +140,23 @@ test.each([
     { status: 'failed', error_message: results[0]?.error },
     { status: error ? 'failed' : 'sent', error_message: error ?? null },
   ]);
+});
+
+test('who has no WhatsApp counts as not told, and nobody does while the phone is not linked', async () => {
+  const stranger = { ...omar, email: null, phone: '010 0123 4599' };
+  whatsApp.phone.strangers = ['201001234599'];
+  expect((await cancelLesson(stranger, omar, stranger)).statuses).toEqual([
+    ...['email skipped', 'whatsapp failed'],
+    ...['email sent', 'whatsapp sent'],
+    ...['email skipped', 'whatsapp failed'],
+  ]);
+
+  whatsApp.phone.state = 'qr';
+  whatsApp.messages.length = 0;
+  const { statuses, outages } = await cancelLesson(omar, omar);
+  expect(statuses).toEqual(['email sent', 'whatsapp failed', 'email sent', 'whatsapp failed']);
+  expect(outages).toEqual([{ reason: 'whatsapp_unlinked' }]);
+  expect(whatsApp.messages).toEqual([]);
 });
 
 const message = {

@@ -51,7 +51,13 @@ export async function sendNotification({
   const outcomes = await Promise.all(attempts);
   const results = outcomes.filter(({ status }) => status !== 'dropped');
   const anySent = results.some(({ status }) => status === 'sent');
-  return { results, anySent, ...(results.length < outcomes.length && { wasUndone: true }) };
+  const outages = new Map(results.flatMap(({ outage }) => (outage ? [[outage.reason, outage]] : [])));
+  return {
+    results,
+    anySent,
+    outages: [...outages.values()],
+    ...(results.length < outcomes.length && { wasUndone: true }),
+  };
 }
 
 function startRound({ event }: ChannelNotice, findCause: () => Promise<unknown[]>): Round {

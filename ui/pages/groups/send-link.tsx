@@ -110,8 +110,9 @@ export function useSendLink() {
 type Delivery = Awaited<ReturnType<typeof api.groups.sendMeetingLinkNow>>;
 
 /** Counts students, not messages: with WhatsApp on, a family gets two. */
-function outcomeOf({ sent, failed, reached, recipients }: Delivery): Message {
-  if (sent > 0) return { key: 'groups.toast.send_link_done', params: { sent: reached, total: recipients } };
-  if (failed > 0) return { key: 'groups.toast.send_link_failed', tone: 'error' };
+function outcomeOf({ sent, failed, reached, recipients, outages: why }: Delivery): Message {
+  if (sent > 0)
+    return { key: 'groups.toast.send_link_done', params: { sent: reached, total: recipients }, why };
+  if (failed > 0) return { key: 'groups.toast.send_link_failed', why, tone: 'error' };
   return { key: 'groups.toast.send_link_no_recipients', tone: 'info' };
 }

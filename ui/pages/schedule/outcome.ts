@@ -29,15 +29,15 @@ export function useTellOutcome(occurrence: Occurrence) {
 }
 
 /** Counts students, not messages, since many get both an e-mail and a WhatsApp message. */
-function summaryOf({ results, wasUndone }: SendResult, notify: boolean): Message {
+function summaryOf({ results, outages: why, wasUndone }: SendResult, notify: boolean): Message {
   if (wasUndone) return { key: 'schedule.notify.undone', tone: 'info' };
   if (!notify) return 'schedule.notify.silent';
   const byStudent = Map.groupBy(results, ({ recipient }) => recipient.studentId ?? recipient.email);
   const total = byStudent.size;
   const sent = [...byStudent.values()].filter(tried => tried.some(({ status }) => status === 'sent')).length;
   if (!total) return 'schedule.notify.no_recipients';
-  if (sent === total) return { key: 'schedule.notify.all_sent', params: { count: total } };
-  return { key: 'schedule.notify.partial', params: { sent, total }, tone: 'warning' };
+  if (sent === total) return { key: 'schedule.notify.all_sent', params: { count: total }, why };
+  return { key: 'schedule.notify.partial', params: { sent, total }, why, tone: 'warning' };
 }
 
 export function useUndo(occurrence: Occurrence, ending: { close: () => void; after: () => void }) {

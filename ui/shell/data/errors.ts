@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import { keyOfCode } from '../../../common/refusal-codes.ts';
 import { isTextKey, type TextKey, type TextParams } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
+import type { Outage } from '../../../host/lib/notifications/notice.ts';
 import type { VerticalT } from '../contexts/language.tsx';
 import { rightName } from '../display/rights.ts';
 import { refreshShown } from './outdated.ts';
@@ -28,13 +29,16 @@ export function errToMessage(
   fallback: TextKey = 'common.error_generic',
 ): string {
   const { code, message, name, details, reason } = (error ?? {}) as Partial<CallFailure>;
-  const tell = (key: string) => (isTextKey(key) ? t(key, details as TextParams | undefined) : undefined);
+  const tell = (key: string) => textOf(key, t, details as TextParams | undefined);
   const ofCode = code && tell(keyOfCode(code));
   const why = reason ? tell(`errors.${reason}`) : missingRight(details, t);
   if (!ofCode && isLostConnection({ name, code })) return why || t('toasts.network_error');
   const ofScreen = fallback === 'common.error_generic' ? undefined : t(fallback);
   return [ofCode ?? ofScreen, why].filter(Boolean).join('\n') || message || t(fallback);
 }
+
+const textOf = (key: string, t: VerticalT, params?: TextParams) =>
+  isTextKey(key) ? t(key, params) : undefined;
 
 function missingRight(details: unknown, t: VerticalT) {
   const { permissionKeys } = (details ?? {}) as { permissionKeys?: string[] };
@@ -76,15 +80,18 @@ export type Message = TextKey | MessageWithLook;
 interface MessageWithLook {
   key: TextKey;
   params?: TextParams;
+  /** Each is shown on a line of its own. */
+  why?: Outage[];
   tone?: Tone;
   next?: NextStep[];
 }
 
 export function toNotice(message: Message, t: VerticalT) {
-  const { key, params, tone, next }: MessageWithLook =
+  const { key, params, why, tone, next }: MessageWithLook =
     typeof message === 'string' ? { key: message } : message;
+  const reasons = why?.map(({ reason, details }) => textOf(`errors.${reason}`, t, details)) ?? [];
   return {
-    text: t(key, params),
+    text: [t(key, params), ...reasons].join('\n'),
     tone,
     next: next?.map(({ label, go }) => ({ label: t(label), onClick: go })),
   };
