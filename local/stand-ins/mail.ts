@@ -29,6 +29,12 @@ export async function startMail({ folder, print, fault }: StandInOptions) {
   /** Keyed by the client's port. */
   const lines = new Map<number | undefined, Socket>();
   let refused: Refused | null = null;
+  let refusal: string | undefined;
+  const refuseWith = (usual: string) => {
+    const [, responseCode, text] = /^(\d{3}) (.+)$/.exec(refusal ?? '') ?? [];
+    return Object.assign(new Error(text ?? usual), responseCode && { responseCode: Number(responseCode) });
+  };
+  const logins: string[] = [];
   const certificate = createCertificate();
   const certificateFile = join(folder, 'mail-certificate.pem');
   await writeFile(certificateFile, certificate.cert);
@@ -40,11 +46,14 @@ export async function startMail({ folder, print, fault }: StandInOptions) {
     disableReverseLookup: true,
     maxClients: USUAL_LIMIT,
     closeTimeout: 1,
-    onAuth: ({ username }, _session, done) =>
-      refused === 'login' ? done(new Error('Invalid username or password')) : done(null, { user: username }),
+    onAuth({ username = '' }, _session, done) {
+      if (refused === 'login') return done(refuseWith('Invalid username or password'));
+      logins.push(username);
+      done(null, { user: username });
+    },
     onRcptTo({ address }, session, done) {
       const isRefused = refused === 'recipients' || refused === address;
-      if (isRefused) return done(new Error('Mailbox unavailable'));
+      if (isRefused) return done(refuseWith('Mailbox unavailable'));
       switch (faults.next()) {
         case 'refuses':
           return done(Object.assign(new Error('Too many messages, try again later'), { responseCode: 450 }));
@@ -71,14 +80,24 @@ export async function startMail({ folder, print, fault }: StandInOptions) {
   smtp.server.on('connection', (line: Socket) => lines.set(line.remotePort, line));
   const port = await listen(smtp.server);
 
+  /** Ends the connections, as servers do with idle ones. */
+  function hangUp() {
+    for (const line of lines.values()) line.end();
+  }
+
   return {
     /** Without TLS, because the other stand-ins don't trust the certificate. */
     url: `smtp://127.0.0.1:${port}?ignoreTLS=true`,
     port,
     messages,
-    /** With null it accepts everything. */
-    refuse(what: Refused | null) {
+    /** The username of each that was accepted. */
+    logins,
+    hangUp,
+    /** With null it accepts everything. The reply begins with its code. */
+    refuse(what: Refused | null, reply?: string) {
       refused = what;
+      refusal = reply;
+      if (what === 'login') hangUp(); // whoever is signed in already has to do so again
     },
     behave: faults.behave,
     /** Refuses further connections for now. */

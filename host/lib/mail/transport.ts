@@ -26,6 +26,13 @@ async function currentSettings(tenantId: string | null) {
   return (await withPatience(reading.catch(() => undefined))) ?? known;
 }
 
+/**
+ * Gmail locks accounts after some 80 logins in a row, so messages that follow each other share one. No more than ten
+ * do: many web hosts keep the others of a connection for up to an hour. It is closed soon, since another desk may need
+ * the account's only connection.
+ */
+const SHARED_LOGIN = { pool: true, maxMessages: 10, maxRequeues: 1, idleTimeout: 5000 } as const;
+
 export async function getTransporter(tenantId = mailTenantId()) {
   const settings = await currentSettings(tenantId);
   const refusal = whyUnusable(settings);
@@ -34,7 +41,7 @@ export async function getTransporter(tenantId = mailTenantId()) {
   const { createTransport } = await import('nodemailer');
   const key = settingsKey(settings);
   if (client?.key !== key) {
-    const transporter = createTransport(connectionOptions(settings));
+    const transporter = createTransport({ ...SHARED_LOGIN, ...connectionOptions(settings) });
     transporter.use('stream', watchHandover);
     client = { key, transporter };
   }

@@ -31,9 +31,10 @@ beforeEach(async () => {
   setDefaultCACertificates([readFileSync(mail.settings.NODE_EXTRA_CA_CERTS, 'utf8')]);
   clearCurrentSession();
   mail.refuse(null);
+  mail.hangUp();
   whatsApp.answer(null);
   Object.assign(whatsApp.phone, { state: 'authenticated', strangers: [] });
-  mail.messages.length = whatsApp.messages.length = 0;
+  mail.messages.length = mail.logins.length = whatsApp.messages.length = 0;
   await query(`truncate email_log, center_settings; update tenants set vertical = 'school'`);
   await ground.pointAtStandIns();
 });
@@ -104,6 +105,7 @@ test('a mail server that never greets keeps WhatsApp waiting not at all, and is 
   await expect.poll(() => whatsApp.messages.length).toBe(12);
   expect(connections).toHaveLength(1);
   await change('default', { smtpEnabled: false });
+  silent.on('connection', socket => socket.destroy());
   connections[0]?.destroy();
   const { statuses, results } = await round;
   expect(statuses).toEqual(Array(12).fill(['email failed', 'whatsapp sent']).flat());
@@ -206,6 +208,14 @@ test.each<[string, object, 'login' | null]>([
   await change('default', fields);
   mail.refuse(refused);
   await expect(sendMail({ ...message, tenantId: ALPHA })).rejects.toMatchObject({ reason });
+});
+
+test('mails that follow each other share a login, ten at most, and go out anew if the server has hung up', async () => {
+  await cancelLesson(...Array.from({ length: 12 }, () => omar));
+  expect(mail.logins).toHaveLength(2);
+  mail.hangUp();
+  expect((await cancelLesson(omar)).statuses).toContain('email sent');
+  expect(mail.messages).toHaveLength(13);
 });
 
 test('a server without STARTTLS gets the password only where none is demanded, and cannot quote it into the log', async () => {
