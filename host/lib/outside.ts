@@ -6,8 +6,8 @@ import type { FailureFlags } from './outbox.ts';
 
 export async function exchange(url: string, request: RequestInit, timeoutMs: number) {
   try {
-    // The time limit includes reading the reply.
-    const response = await reach(url, { ...request, signal: AbortSignal.timeout(timeoutMs) });
+    const signal = AbortSignal.timeout(timeoutMs); // includes reading the reply
+    const response = await trustingSystem(() => fetch(url, { ...request, signal }));
     const { status, ok, headers } = response;
     return { status, ok, date: headers.get('date'), text: await response.text() };
   } catch (error) {
@@ -35,14 +35,15 @@ const failedToConnect = ({ code, syscall, errors }: Partial<Cause> = {}): boolea
 
 const UNKNOWN_ISSUER = /^(DEPTH_ZERO_SELF_SIGNED_CERT|SELF_SIGNED_CERT_IN_CHAIN|UNABLE_TO_(GET|VERIFY)_.*)$/;
 
-/** An antivirus that scans HTTPS uses a certificate of its own, which only the operating system trusts. */
-async function reach(url: string, request: RequestInit) {
+/** An antivirus that scans HTTPS or mail uses a certificate of its own, which only the operating system trusts. */
+export async function trustingSystem<T>(connect: () => Promise<T>) {
   try {
-    return await fetch(url, request);
+    return await connect();
   } catch (error) {
-    if (!UNKNOWN_ISSUER.test((error as Failure).cause?.code ?? '')) throw error;
+    const { cause, originalCode } = error as Failure & { originalCode?: string };
+    if (!UNKNOWN_ISSUER.test(cause?.code ?? originalCode ?? '')) throw error;
     trustAsSystem();
-    return fetch(url, request);
+    return connect();
   }
 }
 

@@ -1,11 +1,17 @@
 import { generateKeyPairSync, randomBytes, sign, X509Certificate } from 'node:crypto';
 
-/** Self-signed, for 127.0.0.1. Built by hand: Node.js can't create certificates, and openssl may be missing. */
+/**
+ * Self-signed, for 127.0.0.1 and a name that leads nowhere. Built by hand: Node.js can't create certificates, and
+ * openssl may be missing.
+ */
 export function createCertificate() {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const algorithm = sequence(oid(ECDSA_WITH_SHA256));
   const name = sequence(der(SET, sequence(oid(COMMON_NAME), der(TEXT, Buffer.from('Local stand-in')))));
-  const loopback = sequence(der(IP_ADDRESS, Buffer.from([127, 0, 0, 1])));
+  const hosts = sequence(
+    der(IP_ADDRESS, Buffer.from([127, 0, 0, 1])),
+    der(HOST_NAME, Buffer.from('*.stand-in.test')),
+  );
   const content = sequence(
     der(VERSION, der(INTEGER, Buffer.from([2]))),
     der(INTEGER, Buffer.from([1]), randomBytes(8)),
@@ -14,7 +20,7 @@ export function createCertificate() {
     sequence(der(TIME, Buffer.from('200101000000Z')), der(TIME, Buffer.from('491231000000Z'))),
     name,
     publicKey.export({ type: 'spki', format: 'der' }),
-    der(EXTENSIONS, sequence(sequence(oid(ALTERNATIVE_NAMES), der(BYTES, loopback)))),
+    der(EXTENSIONS, sequence(sequence(oid(ALTERNATIVE_NAMES), der(BYTES, hosts)))),
   );
   const signature = der(BITS, Buffer.from([0]), sign('sha256', content, privateKey));
   return {
@@ -24,7 +30,7 @@ export function createCertificate() {
 }
 
 const [INTEGER, BITS, BYTES, OID, TEXT, TIME, SEQUENCE, SET] = [2, 3, 4, 6, 12, 23, 48, 49];
-const [IP_ADDRESS, VERSION, EXTENSIONS] = [0x87, 0xa0, 0xa3];
+const [HOST_NAME, IP_ADDRESS, VERSION, EXTENSIONS] = [0x82, 0x87, 0xa0, 0xa3];
 const [ECDSA_WITH_SHA256, COMMON_NAME, ALTERNATIVE_NAMES] = ['2a8648ce3d040302', '550403', '551d11'];
 
 const sequence = (...parts: Buffer[]) => der(SEQUENCE, ...parts);

@@ -2,6 +2,7 @@ import { sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { ConnectionLostError, getDb, OutcomeUnknownError, schema } from '../../../db/client.ts';
 import { CalledOffError, Outbox, type Round } from '../outbox.ts';
+import { trustingSystem } from '../outside.ts';
 import { withPatience } from '../patience.ts';
 import { MAKER_NAME } from './brand.ts';
 import { mailFailure } from './failure.ts';
@@ -57,7 +58,7 @@ async function deliver({ transporter, settings }: MailServer, { to, subject, tex
     },
   };
   try {
-    return await transporter.sendMail(message);
+    return await trustingSystem(() => transporter.sendMail(message));
   } catch (error) {
     throw mailFailure(error as Error, settings, isHandedOver);
   }

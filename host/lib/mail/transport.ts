@@ -12,7 +12,14 @@ let client: { key: string; transporter: Transporter } | undefined;
 /** The signed-in user's centre: after a start without the database, the installation has none yet. */
 export const mailTenantId = () => tenantIdFor(getCurrentSession());
 
-const loadSmtpSettings = (tenantId: string | null) => readSettings(getDb(), tenantId);
+/** Google shows it in four groups, and whoever copies it gets the blanks too. */
+export const APP_PASSWORD = /^(\s*[a-z]{4}){4}\s*$/i;
+
+async function loadSmtpSettings(tenantId: string | null): Promise<SettingsRecord> {
+  const { smtpPassword, ...settings } = await readSettings(getDb(), tenantId);
+  const isInGroups = APP_PASSWORD.test(smtpPassword ?? '');
+  return { ...settings, smtpPassword: isInGroups ? smtpPassword?.replace(/\s/g, '') : smtpPassword };
+}
 
 let last: { tenantId: string | null; settings: SettingsRecord } | undefined;
 

@@ -192,6 +192,13 @@ test('a mail has the right date even if the computer has a wrong one', async () 
   expect(Math.abs(+now() - Number(mail.messages[0]?.date))).toBeLessThan(60_000);
 });
 
+test('mail goes through an antivirus whose certificate only the system trusts', async () => {
+  setDefaultCACertificates(usualAuthorities);
+  vi.stubEnv('SSL_CERT_FILE', mail.settings.NODE_EXTRA_CA_CERTS); // the system's list
+  await sendMail({ ...message, tenantId: ALPHA });
+  expect(mail.messages).toHaveLength(1);
+});
+
 test('no mail goes to a server whose certificate nobody vouches for', async () => {
   setDefaultCACertificates(usualAuthorities);
   await expect(sendMail({ ...message, tenantId: ALPHA })).rejects.toMatchObject({
@@ -203,11 +210,41 @@ test.each<[string, object, 'login' | null]>([
   ['mail_server_unknown', { smtpHost: 'smtp.nowhere.invalid' }, null],
   ['mail_server_silent', { smtpPort: 1 }, null],
   ['mail_security_differs', { smtpSecure: 'ssl' }, null],
+  ['mail_certificate_of', { smtpHost: 'localhost' }, null],
   ['mail_login_refused', {}, 'login'],
 ])('a mail that cannot go out says why: %s', async (reason, fields, refused) => {
   await change('default', fields);
   mail.refuse(refused);
   await expect(sendMail({ ...message, tenantId: ALPHA })).rejects.toMatchObject({ reason });
+});
+
+const DISABLED = '535 5.7.139 Authentication unsuccessful, basic authentication is disabled.';
+const NOT_ACCEPTED = '535 5.7.8 Username and Password not accepted. a1-2b.3 - gsmtp';
+const LETTERS = 'abcdefghijklmnop';
+
+test.each<[string, 'login' | 'recipients', string, object?]>([
+  ['mail_passwords_off', 'login', DISABLED],
+  [
+    'mail_login_refused',
+    'login',
+    '535 5.7.139 Authentication unsuccessful, the user credentials were incorrect.',
+  ],
+  ['mail_app_password', 'login', NOT_ACCEPTED],
+  ['mail_login_refused', 'login', NOT_ACCEPTED, { smtpPassword: LETTERS }],
+  ['mail_limit', 'recipients', '550 5.4.5 Daily user sending limit exceeded. a1-2b.3 - gsmtp'],
+  ['mail_limit', 'recipients', '554 5.2.0 STOREDRV.Submission.Exception:SubmissionQuotaExceededException'],
+  ['mail_address_refused', 'recipients', '552 5.2.2 The recipient 5.4.5 is out of storage space'],
+])('a server’s refusal is told as %s: %s, %s', async (reason, refused, reply, fields = {}) => {
+  await change('default', fields);
+  mail.refuse(refused, reply);
+  await expect(sendMail({ ...message, tenantId: ALPHA })).rejects.toMatchObject({ reason });
+});
+
+test('once the account has reached its limit, the others of a round are not tried, and the reason is given', async () => {
+  mail.refuse('recipients', '550 5.4.5 Daily user sending limit exceeded');
+  const { outages } = await cancelLesson(omar, omar, omar);
+  expect(outages).toEqual([{ reason: 'mail_limit' }]);
+  expect(mail.logins).toHaveLength(1);
 });
 
 test('mails that follow each other share a login, ten at most, and go out anew if the server has hung up', async () => {
