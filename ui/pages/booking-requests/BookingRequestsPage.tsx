@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useList } from '../../shell/data/list.ts';
+import { useList, useSought } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { LookAgain } from '../../shell/data/outdated.ts';
 import {
@@ -83,6 +83,7 @@ export default function BookingRequestsPage() {
     searchIn,
     filter: request => filter === 'all' || request.status === filter,
     pageSize: 10,
+    sought: useSought(),
     inPlace: filter,
   });
   const { data: questions } = useOperation(loadQuestions, [], { silent: true });

@@ -9,6 +9,7 @@ import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Menu, MenuItem, MenuLine, useConfirm, useCopy } from '../../shell/kit/index.ts';
 import { useSeating } from '../groups/index.ts';
+import { freesSeat, useTellWaiting } from './free-seat.ts';
 import { toStoredStatus, toUiStatus, type UiStatus } from './status.ts';
 
 /** Trials are cancelled once the student has missed the next lesson, a week later. */
@@ -38,30 +39,44 @@ export function BookingMenu({
   const confirm = useConfirm();
   const { has } = useAuthz();
 
-  const changeTo = (to: UiStatus) =>
-    seat(
+  const tellWaiting = useTellWaiting();
+
+  async function changeTo(to: UiStatus) {
+    const isFreed = await freesSeat(enrolment);
+    const changed = await seat(
       // A colleague may have moved the student: what was cancelled here would leave him in his new group.
       alsoIn => api.subscriptions.updateStatus(id, toStoredStatus(to), enrolment.status, alsoIn),
       student?.fullName,
       group,
     );
+    return changed && { ...changed, isFreed };
+  }
   const change = useAction(changeTo, {
     done: 'bookings.toast.status_updated',
     failed: 'bookings.toast.status_failed',
     after(changed, to) {
-      if (to === 'canceled' && mayBeTrial(changed)) tellOfTrials();
+      const isRead = to === 'canceled' && mayBeTrial(changed) ? tellOfTrials() : Promise.resolve();
+      if (changed.isFreed && group) isRead.then(() => tellWaiting(group));
       return onChanged();
     },
   });
   async function tellOfTrials() {
     if (!(await isShared(enrolment).catch(() => false))) return;
     const body = has('bookings.delete') ? 'bookings.cancelled_early' : 'bookings.cancelled_early_ask';
-    confirm({ isMessage: true, title: student?.fullName ?? '—', body: t(body) });
+    await confirm({ isMessage: true, title: student?.fullName ?? '—', body: t(body) });
   }
-  const remove = useAction(() => api.subscriptions.delete(id), {
+  async function deleteIt() {
+    const isFreed = await freesSeat(enrolment);
+    await api.subscriptions.delete(id);
+    return { isFreed };
+  }
+  const remove = useAction(deleteIt, {
     done: 'bookings.toast.deleted',
     failed: 'bookings.toast.delete_failed',
-    after: onChanged,
+    after({ isFreed }) {
+      if (isFreed && group) tellWaiting(group);
+      return onChanged();
+    },
   });
   const busy = change.busy || remove.busy;
 

@@ -1,7 +1,9 @@
 import type { Locator } from 'playwright-core';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { addDays, today } from '../../../common/day.ts';
+import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
+import { isolated } from '../../shell/display/format.ts';
 
 const { host, page, open, api, make, query, button, row, choose } = await startScreens();
 
@@ -155,6 +157,50 @@ test('whoever cancels a booking in its first eight days hears what a trial lesso
   await open(`/bookings?group=${shared}`);
   await choose(row('هنا'), 'إلغاء');
   await page.getByRole('alertdialog', { name: 'هنا' }).getByText('قول لصاحب السنتر أو المدير').waitFor();
+});
+
+test('whoever frees a seat in a full group hears how many families wait for it, once he has read the rest', async () => {
+  const { id: teacherId } = await make.teacher({ commissionType: 'percent', commission: '30' });
+  const group = await make.group({
+    name: 'سبت 4',
+    teacherId,
+    monthlyFeeEgp: 400,
+    capacity: 2,
+    status: 'inactive',
+  });
+  for (const [fullName, days] of [
+    ['مريم', 0],
+    ['كريم', 9],
+    ['هنا', 9],
+  ] as const) {
+    const { id: studentId } = await make.student({ fullName });
+    await make.enrolment({ groupId: group.id, studentId, startDate: addDays(today(), -days) });
+  }
+  const isFree = page.locator('.toast', { hasText: `بقى فيه مكان في ${isolated('سبت 4')}` });
+  await make.row(schema.bookingRequests, {
+    studentName: 'ندى',
+    parentPhone: '+201212345670',
+    requestedGroupId: group.id,
+  });
+  await open(`/bookings?group=${group.id}`);
+  await choose(row('كريم'), 'إلغاء'); // there are still as many students as seats
+  await row('كريم').getByText('ملغي').waitFor();
+  await choose(row('مريم'), 'إلغاء');
+  await button('حسناً').waitFor();
+  expect(await isFree.count()).toBe(0);
+  await button('حسناً').click();
+  await isFree.getByText('طلبات مستنياها: 1').waitFor();
+  await isFree.getByRole('button', { name: 'طلبات الحجز' }).click();
+  await page.getByText('الطلبات (1)').waitFor();
+  expect(await page.getByPlaceholder('بحث...').last().inputValue()).toBe('سبت 4');
+
+  await query('update groups set capacity = 1');
+  onTestFinished(async () => void (await host.signIn('owner@alpha.test')));
+  await host.signIn('staff@alpha.test'); // may not see requests
+  await open(`/bookings?group=${group.id}`);
+  await choose(row('هنا'), 'إلغاء');
+  await isFree.getByText('بلّغ اللي بيقبل الطلبات.').waitFor();
+  expect(await isFree.getByRole('button', { name: 'طلبات الحجز' }).count()).toBe(0);
 });
 
 test("a transferred student's old booking is confirmed again only knowingly", async () => {

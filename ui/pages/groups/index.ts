@@ -5,3 +5,4 @@ export { useRestoreGroup } from './restore.tsx';
 export { Seats, SeatsBar } from './Seats.tsx';
 export { useGroupHead } from './useGroupHead.ts';
 export { useSeating, useSecondSeat } from './useSecondSeat.ts';
+export { countWaiting, useLeadToWaiting } from './waiting.ts';

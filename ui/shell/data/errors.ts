@@ -77,21 +77,29 @@ export interface NextStep {
 /** A text, alone or with its values and the look of its toast. */
 export type Message = TextKey | MessageWithLook;
 
-interface MessageWithLook {
+export interface MessageWithLook {
   key: TextKey;
   params?: TextParams;
   /** Each is shown on a line of its own. */
   why?: Outage[];
+  /** Further lines. */
+  more?: { key: TextKey; params?: TextParams }[];
   tone?: Tone;
   next?: NextStep[];
 }
 
 export function toNotice(message: Message, t: VerticalT) {
-  const { key, params, why, tone, next }: MessageWithLook =
-    typeof message === 'string' ? { key: message } : message;
-  const reasons = why?.map(({ reason, details }) => textOf(`errors.${reason}`, t, details)) ?? [];
+  const {
+    why = [],
+    more = [],
+    tone,
+    next,
+    ...first
+  }: MessageWithLook = typeof message === 'string' ? { key: message } : message;
+  const lines = [first, ...more].map(({ key, params }) => t(key, params));
+  const reasons = why.map(({ reason, details }) => textOf(`errors.${reason}`, t, details));
   return {
-    text: [t(key, params), ...reasons].join('\n'),
+    text: [...lines, ...reasons].join('\n'),
     tone,
     next: next?.map(({ label, go }) => ({ label: t(label), onClick: go })),
   };
