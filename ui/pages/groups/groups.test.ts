@@ -443,8 +443,15 @@ test("a form says what a changed week or term means for the families, and a week
   await lacksLink.waitFor();
   await dialog.getByLabel('لينك الميتنج', { exact: true }).first().fill('https://zoom.us/j/6');
   await lacksLink.waitFor({ state: 'detached' });
+  await make.row(schema.bookingRequests, {
+    studentName: 'ندى',
+    parentPhone: '+201212345670',
+    requestedGroupId: groupId,
+  });
   await press('حفظ');
-  await told('فلازم تبلّغهم');
+  const outcome = page.locator('.toast', { hasText: 'فلازم تبلّغهم' });
+  await outcome.getByText('طلبات على المواعيد القديمة: 1.').waitFor();
+  await outcome.getByRole('button', { name: 'طلبات الحجز' }).waitFor();
   await sendLink('سادسة');
   await told('اتبعت لـ 1 من 1 طالب');
 

@@ -15,10 +15,11 @@ import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
 import { useTellArchived } from '../archived.ts';
 import { useNameUntold } from '../untold.tsx';
+import { countWaiting, useLeadToWaiting } from '../waiting.ts';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
 import { detectScheduleConflicts, getsMeeting, isIncomplete, validateBasics } from './checks.ts';
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
-import { changesWeek, tellCreated, tellUpdated } from './outcome.ts';
+import { changesHours, changesWeek, tellCreated, tellUpdated } from './outcome.ts';
 import { tellConflicts } from './refusals.ts';
 import { ScheduleSection } from './ScheduleSection.tsx';
 import { type GroupRecord, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
@@ -52,6 +53,7 @@ export function GroupFormDialog({
   const navigate = useNavigate();
   const nameUntold = useNameUntold();
   const tellArchived = useTellArchived();
+  const leadToWaiting = useLeadToWaiting();
   const isNew = !source || asCopy;
   const { data: isZoomConnected } = useOperation(() => (isNew ? isConnectedTo('zoom') : undefined), [isNew], {
     silent: true,
@@ -81,8 +83,10 @@ export function GroupFormDialog({
       tellConflicts(conflicts, t);
       return false;
     }
+    if (!edited) return { saved: await api.groups.create(record), waiting: 0 };
     // The families of a group that goes online are told before it answers.
-    return edited ? whileSending(api.groups.update(edited.id, changes)) : api.groups.create(record);
+    const saved = await whileSending(api.groups.update(edited.id, changes));
+    return { saved, waiting: changesHours(saved, edited) ? await countWaiting(saved) : 0 };
   }
 
   const form = useForm({
@@ -93,14 +97,19 @@ export function GroupFormDialog({
     record: toRecord,
     together: RECORD_PARTS,
     save,
-    done(saved, { stored, status }) {
+    done({ saved, waiting: count }, { stored, status }) {
       if (!stored || isNew)
         return tellCreated(saved, t, leadsToStudents ? () => navigate(addStudentPath(saved)) : undefined);
-      return (status === 'inactive' && tellArchived(saved)) || tellUpdated(saved, stored, t);
+      const archived = status === 'inactive' && tellArchived(saved);
+      if (archived) return archived;
+      const updated = tellUpdated(saved, stored, t);
+      if (!count) return updated;
+      const more = [{ key: 'groups.toast.old_hours_wanted' as const, params: { count } }];
+      return leadToWaiting(saved, { ...updated, more, tone: 'warning' });
     },
     failed: 'groups.toast.save_failed',
     close: onClose,
-    after(saved) {
+    after({ saved }) {
       if ('untold' in saved) {
         const mode = t(`groups.form.delivery_mode_${saved.deliveryMode}`);
         nameUntold(t('groups.form.untold', { mode }), saved.untold);

@@ -3,7 +3,7 @@ import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import type { VerticalT } from '../../../shell/contexts/language.tsx';
 import type { api } from '../../../shell/data/api.ts';
 import { differ } from '../../../shell/data/changes.ts';
-import { errToMessage, type Message } from '../../../shell/data/errors.ts';
+import { errToMessage, type Message, type MessageWithLook } from '../../../shell/data/errors.ts';
 import { isolated, listNames } from '../../../shell/display/format.ts';
 
 type Created = Awaited<ReturnType<typeof api.groups.create>>;
@@ -22,8 +22,8 @@ export function tellCreated({ withoutMeeting }: Created, t: VerticalT, addStuden
 type Taught = ScheduledGroup & Pick<GroupWithRelations, 'occupancyCount'>;
 
 /** The host notifies families only if a whole group moves online. After other changes of the week, staff must tell them. */
-export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT): Message {
-  if (!group.occupancyCount || !changesWeek(group, before)) return 'groups.toast.updated';
+export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT): MessageWithLook {
+  if (!group.occupancyCount || !changesWeek(group, before)) return { key: 'groups.toast.updated' };
   const alike = Map.groupBy(weeklyLessons(group), ({ startTime, endTime, deliveryMode }) => {
     const hours = isolated(`${startTime}–\u2060${endTime}`); // on one line
     return `${hours} (${t(`groups.form.delivery_mode_${deliveryMode}`)})`;
@@ -34,6 +34,15 @@ export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT)
   });
   return { key: 'groups.toast.updated_untold', params: { days: listNames(lessons) }, tone: 'warning' };
 }
+
+/** Whether a day or an hour is another one. */
+export const changesHours = (group: ScheduledGroup, before: ScheduledGroup) =>
+  differ(hoursOf(group), hoursOf(before));
+
+const hoursOf = (group: ScheduledGroup) =>
+  weeklyLessons(group)
+    .map(({ weekday, startTime, endTime }) => [weekday, startTime, endTime].join())
+    .sort();
 
 /** Whether a day, an hour or a way of meeting is another one, except if the whole group moves online. */
 export function changesWeek(group: ScheduledGroup, before: ScheduledGroup) {
