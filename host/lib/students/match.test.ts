@@ -144,6 +144,29 @@ test('for a booking, students without a grade are in doubt if they have the whol
   expect(await findKnownStudents(db, caller, [booked])).toEqual([{ known: [], inDoubt: [] }]);
 });
 
+test('in the booked group, other spellings in English letters leave a doubt, even without a phone in common', async () => {
+  const { id: groupId } = await make.group();
+  const seated = await make.student({
+    fullName: 'Yousef Ahmad Abd El-Rahman Kamal',
+    parentPhone: '01255500041',
+  });
+  await make.enrolment({ groupId, studentId: seated.id });
+  const cases: [fullName: string, isInDoubt: boolean][] = [
+    ['Youssef Ahmed Abdelrahman', true],
+    ['Yousif Ahmad Abdulrahman Kamaal', true],
+    ['Youssef Ahmed', false],
+    ['Youssef Hamed Abdelrahman', false],
+    ['Youssef Mohamed Abdelrahman', false],
+    ['Yasseen Ahmed Abdelrahman', false],
+  ];
+  for (const [fullName, isInDoubt] of cases) {
+    const child = { fullName, parentPhone: '01155500041' };
+    const inGroup = await findKnownStudent(db, caller, child, groupId);
+    expect(inGroup, fullName).toMatchObject({ known: [], inDoubt: isInDoubt ? [{ id: seated.id }] : [] });
+    expect(await findKnownStudent(db, caller, child)).toEqual({ known: [], inDoubt: [] });
+  }
+});
+
 test('of a child’s two records the one with the same phones comes first, then the oldest', async () => {
   const [own, parentPhone] = ['01055500022', '01255500022'];
   const older = await make.student({ fullName: 'ريم', phone: null, parentPhone });

@@ -20,6 +20,29 @@ export function firstNames(name: string, count: number) {
   return names.length === count ? names.join('') : '';
 }
 
+/**
+ * Whether each of the first three names, in English letters, may be another spelling: Youssef Ahmed Kamal and Yousef Ahmad
+ * Kamal. Sound alone isn't enough, since Ahmed, Hamed and Mohamed have the same consonants.
+ */
+export function areSpelledAlike(a: string, b: string) {
+  const [ofA = [], ofB = []] = [a, b].map(name => wordsOf(name).slice(0, 3));
+  const isAlike = (word: string, i: number) => {
+    const other = ofB[i] ?? '';
+    return /^[a-z]/.test(word) && consonants(word) === consonants(other) && differByOneLetter(word, other);
+  };
+  return ofA.length === 3 && ofA.every(isAlike);
+}
+
+/** At most by one. A doubled letter counts once. */
+function differByOneLetter(one: string, other: string) {
+  const [a = '', b = ''] = [one, other].map(word => word.replace(/(.)\1+/g, '$1'));
+  let same = 0;
+  while (same < a.length && a[same] === b[same]) same++;
+  const [restOfA, restOfB] = [a.slice(same), b.slice(same)];
+  const [nextOfA, nextOfB] = [restOfA.slice(1), restOfB.slice(1)];
+  return nextOfA === nextOfB || nextOfA === restOfB || restOfA === nextOfB;
+}
+
 /** Names in different scripts are never certain: Amr can be عمرو or عمر, and Mena منى or منة. */
 const scriptsIn = (name: string) =>
   [/\p{Script=Arabic}/u, /\p{Script=Latin}/u].map(script => script.test(name)).join();

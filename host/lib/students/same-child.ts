@@ -9,7 +9,7 @@ import { listGrades } from '../grades.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import { together } from '../together.ts';
-import { compareNames, firstNames, type Likeness } from './names.ts';
+import { areSpelledAlike, compareNames, firstNames, type Likeness } from './names.ts';
 
 /* Decides whether two records are the same child, for bookings, approvals, cancellations and imports. */
 
@@ -88,7 +88,11 @@ export async function findLookalikes(db: Database, ctx: Caller, child: Identity,
     .where(seatedIn(ctx, groupId));
   return seated.filter(student => {
     const known = compared(student);
-    return likeness(known, wanted) !== 'other' || isNamedAlike(known, wanted);
+    return (
+      likeness(known, wanted) !== 'other' ||
+      isNamedAlike(known, wanted) ||
+      areSpelledAlike(student.fullName, child.fullName)
+    );
   });
 }
 
