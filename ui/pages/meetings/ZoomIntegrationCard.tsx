@@ -9,7 +9,9 @@ import { ConnectionCard } from './ConnectionCard.tsx';
 import { ConnectionSetup, trimAll } from './ConnectionSetup.tsx';
 import { unlessBusy, useConnection } from './useConnection.ts';
 
-const STEPS = ([1, 2, 3] as const).map(step => `settings.integrations.zoom.setup_step_${step}` as const);
+const STEPS = ([1, 2, 'activate', 3] as const).map(
+  step => `settings.integrations.zoom.setup_step_${step}` as const,
+);
 const EXAMPLE_ACCOUNT = 'abc123XYZ';
 
 export function ZoomIntegrationCard({ tenantId }: { tenantId?: string }) {
