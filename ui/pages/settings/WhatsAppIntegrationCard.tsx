@@ -134,6 +134,7 @@ export function WhatsAppIntegrationCard() {
       </Section>
       <WhatsAppTest
         isUnsaved={values.instanceId !== form.base.instanceId || values.token !== form.base.token}
+        isOn={form.base.enabled}
         disabled={!values.instanceId.trim() || !values.token.trim()}
       />
     </Card>

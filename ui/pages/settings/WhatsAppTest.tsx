@@ -9,10 +9,12 @@ import { Frame, Section } from './Section.tsx';
 interface WhatsAppTestProps {
   /** Whether the credentials are. The test uses the saved ones, so it asks to save first. */
   isUnsaved: boolean;
+  /** Whether families get messages, as saved. */
+  isOn: boolean;
   disabled: boolean;
 }
 
-export function WhatsAppTest({ isUnsaved, disabled }: WhatsAppTestProps) {
+export function WhatsAppTest({ isUnsaved, isOn, disabled }: WhatsAppTestProps) {
   const { t } = useLanguage();
   const form = useForm({
     initial: { phone: '' },
@@ -23,7 +25,11 @@ export function WhatsAppTest({ isUnsaved, disabled }: WhatsAppTestProps) {
       isUnsaved
         ? refuse('settings.integrations.whatsapp.test.save_first')
         : api.settings.sendWhatsAppTest(phone.trim()),
-    done: ({ to }) => ({ key: 'settings.integrations.whatsapp.toast_test_sent', params: { to } }),
+    done: ({ to }) => ({
+      key: `settings.integrations.whatsapp.toast_test_sent${isOn ? '' : '_off'}`,
+      params: { to, switch: t('settings.integrations.whatsapp.enable') },
+      tone: isOn ? 'success' : 'warning',
+    }),
     failed: 'settings.integrations.whatsapp.err_test_failed',
     codes: {
       WHATSAPP_CONFIG_INCOMPLETE: 'settings.integrations.whatsapp.err_creds_required',

@@ -241,6 +241,12 @@ test('WhatsApp is tried with the credentials that were saved', async () => {
   await field('settings.integrations.whatsapp.test.title').fill('+20 100 123 4567');
   await button('settings.integrations.whatsapp.test.send').press('Enter');
   await told('settings.integrations.whatsapp.toast_test_sent', { to: '201001234567' });
+
+  await api.settings.save({ key: 'whatsapp_integration', value: {}, changes: { enabled: false } });
+  await open('/settings?tab=integrations');
+  await field('settings.integrations.whatsapp.test.title').fill('+20 100 123 4567');
+  await button('settings.integrations.whatsapp.test.send').click();
+  await page.getByText('بس محدش تاني هيوصله حاجة').waitFor();
 });
 
 test('a refused slug stays in its editor, and the link follows the one that is saved', async () => {
