@@ -1,6 +1,7 @@
 import { withoutUnseen } from '../../../common/input.ts';
 import type { QuestionInput } from '../../../common/questions.ts';
 import { withBrackets } from './bare-letters.ts';
+import { withFormulasInOrder } from './formula-order.ts';
 import headings from './headings.json' with { type: 'json' };
 import { withReadingTexts } from './reading-texts.ts';
 import {
@@ -220,7 +221,7 @@ function toQuestion(block: Block) {
   const options = Array.from(
     Map.groupBy(written, ({ key }) => key),
     ([key, same]) => {
-      const texts = same.map(({ text }) => unstarred(text));
+      const texts = same.map(({ text }) => withFormulasInOrder(unstarred(text)));
       const textAr = texts.findLast(isArabic) ?? null;
       // Options count by their `text`, so one that is only in Arabic has it there too.
       return { key, text: texts.findLast(text => !isArabic(text)) ?? textAr ?? '', textAr };
@@ -249,9 +250,10 @@ function inLanguages(asked: string[]) {
   const numbered = asked.findIndex(text => NUMBER.test(text) && !isReading(text));
   const question = numbered === -1 && asked.some(isReading) ? asked.length - 1 : numbered;
   const isInArabic = (i: number) => isArabic(asked[isOneText ? 0 : Math.max(i, question)] ?? '');
+  const textOf = (lines: string[]) => withFormulasInOrder(lines.join('\n')) || null;
   return {
-    questionText: asked.filter((_, i) => !isInArabic(i)).join('\n') || null,
-    questionTextAr: asked.filter((_, i) => isInArabic(i)).join('\n') || null,
+    questionText: textOf(asked.filter((_, i) => !isInArabic(i))),
+    questionTextAr: textOf(asked.filter((_, i) => isInArabic(i))),
   };
 }
 
