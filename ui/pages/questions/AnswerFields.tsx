@@ -4,6 +4,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import type { fieldsOver } from '../../shell/data/form.ts';
 import { Button, Field, FieldRow, Input, Textarea } from '../../shell/kit/index.ts';
 import { MathPreview } from './MathText.tsx';
+import { pasteText } from './paste.ts';
 import { acceptedAnswers, type QuestionDraft } from './question-draft.ts';
 import type { Question } from './sources.ts';
 
@@ -93,6 +94,7 @@ function OptionRows({ fields: { values, set } }: { fields: Fields }) {
             <Input
               value={option.text}
               onChange={text => set({ options: options.with(i, { ...option, text }) })}
+              onPaste={pasteText}
               placeholder={label}
               aria-label={label}
               affix={option.key === selectedKey && <Check className="text-success-ink" />}

@@ -5,6 +5,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { refuse } from '../../shell/data/operations.ts';
 import { Banner, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { PastedQuestions } from './PastedQuestions.tsx';
+import { pasteSheet } from './paste.ts';
 import { parseBulkMcq } from './sheet.ts';
 
 interface BulkPasteMcqDialogProps {
@@ -41,6 +42,7 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
     >
       <Textarea
         {...form.bind('text')}
+        onPaste={pasteSheet}
         rows={14}
         autoFocus
         dir="ltr"

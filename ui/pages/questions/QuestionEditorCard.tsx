@@ -24,6 +24,7 @@ import {
 import { AnswerFields } from './AnswerFields.tsx';
 import { MathPreview } from './MathText.tsx';
 import { usePapers } from './papers.ts';
+import { pasteText } from './paste.ts';
 import { QuestionImageField } from './QuestionImageField.tsx';
 import { kindOptions, toDraft, toFields, toMarking, toPatch, toQuestionPatch } from './question-draft.ts';
 import { CALLS, type Question, type SetQuestions, type Source } from './sources.ts';
@@ -61,13 +62,25 @@ export const QuestionEditorCard = memo((props: CardProps) => {
       <FieldRow>
         <div className="min-w-0">
           <Field label={t('exams.questions.text')}>
-            <Textarea {...bind('questionText')} rows={2} dir="ltr" className="text-start" />
+            <Textarea
+              {...bind('questionText')}
+              onPaste={pasteText}
+              rows={2}
+              dir="ltr"
+              className="text-start"
+            />
           </Field>
           <MathPreview text={values.questionText} dir="ltr" />
         </div>
         <div className="min-w-0">
           <Field label={t('exams.questions.text_ar')}>
-            <Textarea {...bind('questionTextAr')} rows={2} dir="rtl" className="text-start" />
+            <Textarea
+              {...bind('questionTextAr')}
+              onPaste={pasteText}
+              rows={2}
+              dir="rtl"
+              className="text-start"
+            />
           </Field>
           <MathPreview text={values.questionTextAr} dir="rtl" />
         </div>
