@@ -272,7 +272,13 @@ export type CommissionLineItem = {
   /** For what was added to a paid entry: when the entry was paid, and its amount until then. */
   addedTo?: { paidAt: string; computedAmount: string };
 } & (
-  | { kind: 'fixed_per_lesson'; sessionCount: number; ratePerLesson: number }
+  | {
+      kind: 'fixed_per_lesson';
+      sessionCount: number;
+      ratePerLesson: number;
+      /** Missing where another program has settled. */
+      sessionIds?: string[];
+    }
   | { kind: 'percent'; month: string; monthlyFeeEgp: number; percent: number; headcount: number }
 );
 

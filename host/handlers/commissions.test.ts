@@ -120,6 +120,27 @@ test('lessons are paid by their day in UTC, and everybody on commission gets an 
   ]);
 });
 
+test('lessons whose roll calls are archived after their payment are neither taken off the next ones nor paid again', async () => {
+  const teacher = await make.teacher({ commissionType: 'fixed_per_lesson', commission: '300' });
+  const { id: groupId } = await make.group({ teacherId: teacher.id });
+  async function hold(...days: string[]) {
+    const rows = days.map(day => ({ groupId, startedAt: new Date(`2026-06-${day}T12:00Z`) }));
+    return Promise.all(rows.map(row => make.row(schema.attendanceSessions, row)));
+  }
+  async function settle(paid?: boolean) {
+    const { results } = await commissions.settle(JUNE);
+    await commissions.updateEntry({ id: results[0]?.entryId as string, patch: { paid } });
+    return results[0]?.computedAmount;
+  }
+  const early = await hold('03', '10', '17', '24');
+  expect(await settle(true)).toBe(1200);
+  for (const { id } of early) await api.attendance.archiveSession(id);
+  await hold('28', '30');
+  expect(await settle(true)).toBe(1800);
+  for (const { id } of early) await api.attendance.restoreSession(id);
+  expect(await settle()).toBe(1800);
+});
+
 test('settling again spares adjustment, payment and notes, and every step leaves its trace', async () => {
   const { id, teacher, enrol } = await settledEntry();
   const patch = { adjustment: 25.125, paid: true, notes: 'Bonus', paidMethod: 'cash' };

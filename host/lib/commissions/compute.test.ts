@@ -18,7 +18,7 @@ const group = (values: Partial<PartlyPaidGroup> = {}): PartlyPaidGroup => ({
   archivedAt: null,
   archivedForVerticalSwitchAt: null,
   stays: [stay('05-01')],
-  lessons: 3,
+  lessons: ['a', 'b', 'c'].map(id => ({ id, archivedAt: null })),
   paid: [],
   ...values,
 });

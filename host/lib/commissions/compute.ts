@@ -91,14 +91,20 @@ function countDays(days: string[], stays: Stay[]) {
 
 function computeFixedPerLesson(groups: PartlyPaidGroup[], ratePerLesson: number): Commission {
   const lineItems = groups
-    .map(({ id, name, lessons, paid }) => ({
-      kind: 'fixed_per_lesson' as const,
-      groupId: id,
-      groupName: name,
-      sessionCount:
-        lessons - total(paid.map(item => (item.kind === 'fixed_per_lesson' ? item.sessionCount : 0))),
-      ratePerLesson,
-    }))
+    .map(({ id, name, lessons, paid }) => {
+      const items = paid.filter(item => item.kind === 'fixed_per_lesson');
+      const paidIds = new Set(items.flatMap(({ sessionIds = [] }) => sessionIds));
+      // A paid lesson counts on when its roll call is archived: it is taken off below, and would cost the next one.
+      const held = lessons.filter(({ id, archivedAt }) => !archivedAt || paidIds.has(id));
+      return {
+        kind: 'fixed_per_lesson' as const,
+        groupId: id,
+        groupName: name,
+        sessionCount: held.length - sumOf(items, 'sessionCount'),
+        ratePerLesson,
+        sessionIds: held.flatMap(({ id }) => (paidIds.has(id) ? [] : id)),
+      };
+    })
     .filter(({ sessionCount }) => sessionCount > 0)
     .map(item => ({ ...item, contribution: item.sessionCount * ratePerLesson }));
   return { computedAmount: round2(sumOf(lineItems, 'contribution')), lineItems, warnings: [] };

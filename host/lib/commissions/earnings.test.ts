@@ -38,8 +38,13 @@ interface Group {
   id: string;
   teacher: Teacher;
   fee: number | null;
-  /** The days on which they were held. */
-  lessons: string[];
+  lessons: Lesson[];
+}
+
+interface Lesson {
+  id: string;
+  day: string;
+  isArchived?: boolean;
 }
 
 interface Stay {
@@ -67,6 +72,7 @@ interface Line {
   month?: string;
   count: number;
   amount: number;
+  lessons?: Lesson[];
 }
 
 interface Earned {
@@ -125,9 +131,13 @@ function earn(
   const taken = paid.filter(line => line.group === group);
   if (rate === 0 || taken.some(line => line.kind !== kind)) return [];
   if (kind === 'fixed_per_lesson') {
-    const held = lessons.filter(day => period[0] <= day && day <= period[1]).length;
-    const count = held - sumOf(taken, 'count');
-    return count > 0 ? [{ group, kind, count, amount: count * rate }] : [];
+    const known = taken.flatMap(line => line.lessons ?? []);
+    const held = lessons.filter(({ day }) => period[0] <= day && day <= period[1]);
+    const unpaid = held.filter(lesson => !lesson.isArchived && !known.includes(lesson));
+    // A roll call that is deleted after its payment is taken off the next ones.
+    const count =
+      unpaid.length + held.filter(lesson => known.includes(lesson)).length - sumOf(taken, 'count');
+    return count > 0 ? [{ group, kind, count, amount: count * rate, lessons: unpaid }] : [];
   }
   return monthsOf(period).flatMap(({ days, length }) => {
     const month = days[0]?.slice(0, 7);
@@ -258,8 +268,21 @@ test.each(['quiet d', 'quiet e', 'busy 5'])(
       async teach({ groups }: Branch) {
         const group = random.pick(groups);
         const startedAt = new Date(`${today}T09:00Z`);
-        await make.row(schema.attendanceSessions, { groupId: group.id, startedAt });
-        group.lessons.push(today);
+        const { id } = await make.row(schema.attendanceSessions, { groupId: group.id, startedAt });
+        group.lessons.push({ id, day: today });
+      },
+      async putAway({ groups }: Branch) {
+        const lesson = random.pick(random.pick(groups).lessons);
+        if (!lesson) return;
+        await api.attendance[lesson.isArchived ? 'restoreSession' : 'archiveSession'](lesson.id);
+        lesson.isArchived = !lesson.isArchived;
+      },
+      async drop({ groups }: Branch) {
+        const group = random.pick(groups);
+        const lesson = random.pick(group.lessons);
+        if (!lesson) return;
+        await api.attendance.deleteSession(lesson.id);
+        group.lessons = group.lessons.filter(other => other !== lesson);
       },
     };
 

@@ -1,4 +1,4 @@
-import { and, count, eq, gte, isNotNull, isNull, lt, lte, ne, or, sql } from 'drizzle-orm';
+import { and, eq, gte, isNotNull, isNull, lt, lte, ne, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
@@ -25,8 +25,12 @@ export interface TaughtGroup {
   archivedAt: Date | null;
   archivedForVerticalSwitchAt: Date | null;
   stays: Stay[];
-  /** How many were held. */
-  lessons: number;
+  lessons: Lesson[];
+}
+
+interface Lesson {
+  id: string;
+  archivedAt: Date | null;
 }
 
 /** All groups of the centre, with their students and lessons in the period. */
@@ -42,11 +46,11 @@ export async function readTaughtGroups(db: Database, ctx: Caller, period: Period
     readLessons(db, ctx, period),
   ]);
   const staysOf = Map.groupBy(stays, stay => stay.groupId);
-  const lessonsOf = new Map(lessons.map(({ groupId, held }) => [groupId, held]));
+  const lessonsOf = Map.groupBy(lessons, lesson => lesson.groupId);
   return rows.map(group => ({
     ...group,
     stays: staysOf.get(group.id) ?? [],
-    lessons: lessonsOf.get(group.id) ?? 0,
+    lessons: lessonsOf.get(group.id) ?? [],
   }));
 }
 
@@ -97,12 +101,8 @@ function lastDayAttended(db: Database) {
 }
 
 function readLessons(db: Database, ctx: Caller, period: Period) {
-  const { groupId, archivedAt } = attendanceSessions;
-  return db
-    .select({ groupId, held: count() })
-    .from(attendanceSessions)
-    .where(and(startedIn(ctx, period), isNull(archivedAt)))
-    .groupBy(groupId);
+  const { id, groupId, archivedAt } = attendanceSessions;
+  return db.select({ id, groupId, archivedAt }).from(attendanceSessions).where(startedIn(ctx, period));
 }
 
 /** The groups whose roll was called, by month. Archived roll calls count too: they are put away, not undone. */
