@@ -187,6 +187,14 @@ test('a second open session of a group, and archiving or deleting one that the t
   await page.getByRole('alertdialog').getByText('مابتتحسبش في عمولته').waitFor();
   await page.getByRole('alertdialog').getByRole('button', { name: 'أرشفة' }).click();
   await page.getByText('تم الأرشفة').waitFor();
+  await button('الأرشيف').click();
+  await page
+    .getByRole('article')
+    .filter({ hasText: 'منطق' })
+    .getByRole('button', { name: 'إجراءات' })
+    .click();
+  await page.getByRole('menuitem', { name: 'حذف' }).click();
+  await page.getByRole('alertdialog').getByText('مش هياخد فلوسها').waitFor();
 });
 
 test('a roll call that was closed too early is offered again, yesterday’s is not, and the teacher tells groups apart', async () => {

@@ -9,9 +9,8 @@ export const searchedText = ({ group, method, status, id }: SessionWithGroup) =>
 export const nameOf = ({ group, startedAt }: SessionWithGroup) =>
   [group?.name, isolated(formatInstant(startedAt, 'MMM dd, yyyy HH:mm'))].filter(Boolean).join(' · ');
 
-/** Whether the teacher is paid for this session. An archived one isn't counted. */
-export async function isPaid({ groupId, archivedAt }: SessionWithGroup) {
-  if (archivedAt) return false;
+/** Whether the teacher is paid by the lesson. An archived one that was paid is taken off the next ones if it is deleted. */
+export async function isPaid({ groupId }: SessionWithGroup) {
   const teacherId = (await api.groups.get(groupId))?.teacher?.id;
   const teacher = teacherId ? await api.teachers.get(teacherId) : null;
   return teacher?.commissionType === 'fixed_per_lesson';
