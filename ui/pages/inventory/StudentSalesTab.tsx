@@ -4,9 +4,10 @@ import { isOverdue } from '../../../common/memberships.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
+import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
-import { Button, Card, EmptyState, IconButton, Ltr, Table } from '../../shell/kit/index.ts';
+import { Button, Card, EmptyState, IconButton, Ltr, Pagination, Table } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { productDisplayName } from './products.ts';
 import { SellDialog } from './SellDialog.tsx';
@@ -25,6 +26,7 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
     [studentId],
   );
   const [sales, held] = loaded.data ?? [];
+  const list = useList(sales, { pageSize: 25 });
   // An expired membership gives no discount.
   const tier = held?.membership && !isOverdue(held.membership) ? held.tier : undefined;
 
@@ -67,7 +69,8 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
     >
       {!sales && <Pending operation={loaded} />}
       {sales?.length === 0 && <EmptyState icon={ShoppingBag} title={t('inventory.student_sales.empty')} />}
-      {!!sales?.length && <SalesTable sales={sales} onVoid={voidSale} />}
+      {!!sales?.length && <SalesTable sales={sales} shown={list.paged} onVoid={voidSale} />}
+      <Pagination {...list.pager} className="border-line border-t px-4 py-3" />
       {selling && (
         <SellDialog
           studentId={studentId}
@@ -90,14 +93,21 @@ const COLUMNS = {
   actions: 'menu',
 } as const;
 
-function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => void }) {
+interface SalesTableProps {
+  sales: Sale[];
+  /** Those on this page. */
+  shown: Sale[];
+  onVoid: (sale: Sale) => void;
+}
+
+function SalesTable({ sales, shown, onVoid }: SalesTableProps) {
   const { t, language } = useLanguage();
   return (
     <Table
       bare
       columns={COLUMNS}
       headOf={column => column !== 'actions' && t(`inventory.${column}`)}
-      rows={sales}
+      rows={shown}
       cellsOf={sale => ({
         'col.name': (
           <>
