@@ -112,7 +112,10 @@ function CommissionFields({ form }: { form: FormState<TeacherValues> }) {
         <Select {...form.bind('commissionType')} options={options} />
       </Field>
       {type !== 'none' && (
-        <Field label={t(`teachers.form.commission_${type}`)}>
+        <Field
+          label={t(`teachers.form.commission_${type}`)}
+          hint={type === 'percent' && t('teachers.form.commission_percent_hint')}
+        >
           {/* No `min` or `max`: `validateTeacherForm` checks the range. */}
           <NumberInput
             {...form.bind('commission')}
