@@ -1,5 +1,6 @@
 import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'lucide-react';
 import { type ReactNode, type Ref, useState } from 'react';
+import { localDay } from '../../../common/day.ts';
 import type { CommissionEntry, CommissionPayment } from '../../../host/handlers/commissions.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { Button, Controls, IconButton, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
@@ -79,17 +80,26 @@ export function CommissionEntryCard({ entry, payment, actions, isOpen, onToggle 
           />
         </div>
         {payment && (
-          <HandedOver payment={payment}>
+          <HandedOver payment={payment} adjustment={entry.adjustment}>
             <Button size="sm" icon={Check} busy={actions.pay.busyWith(entry)} onClick={pay}>
               {t('reports.commissions.pay_rest')}
             </Button>
           </HandedOver>
+        )}
+        {isOverdrawn(entry) && (
+          <p className="basis-full text-sm text-warning-ink">
+            {t('reports.commissions.not_carried_over', { adjustment: t('reports.commissions.adjustment') })}
+          </p>
         )}
       </div>
       {isOpen && <CommissionDetails entry={entry} />}
     </article>
   );
 }
+
+/** Before the period's end, the teacher can still earn what he got in advance. Cents aren't shown. */
+const isOverdrawn = ({ netAmount, settledAt, periodEnd }: CommissionEntry) =>
+  Math.round(netAmount) < 0 && localDay(settledAt) > periodEnd;
 
 function Earner({ teacherName, warnings, commissionType, commissionValue }: CommissionEntry) {
   const { t } = useLanguage();

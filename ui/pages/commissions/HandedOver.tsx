@@ -6,12 +6,13 @@ import { useReportMoney } from './money.ts';
 
 interface HandedOverProps {
   payment: CommissionPayment;
+  adjustment: number;
   /** The button that pays the rest. */
   children: ReactNode;
 }
 
 /** Shown if a paid entry's amount has changed since the payment. */
-export function HandedOver({ payment, children }: HandedOverProps) {
+export function HandedOver({ payment, adjustment, children }: HandedOverProps) {
   const t = useVerticalT();
   const money = useReportMoney();
   const open = openOf(payment);
@@ -23,6 +24,7 @@ export function HandedOver({ payment, children }: HandedOverProps) {
         ? t('reports.commissions.still_open', { amount: money(open) })
         : t('reports.commissions.beyond_earned', { amount: money(-open) })}
       {open > 0 && children}
+      {adjustment !== 0 && <span className="muted">{t('reports.commissions.adjustment_of_all')}</span>}
     </p>
   );
 }

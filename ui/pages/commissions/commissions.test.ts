@@ -27,8 +27,13 @@ test('last month is settled, adjusted, paid and settled again', async () => {
   await openTab();
   await button('احتساب').click();
   await page.getByText('تم احتساب 1 مدرس').waitFor();
+  const notCarriedOver = entry.getByText('اكتبه الشهر الجاي بالسالب في خانة "التعديل"');
+  await entry.getByLabel('التعديل').fill('-1000'); // an advance
+  await page.keyboard.press('Enter');
+  await notCarriedOver.waitFor();
   await entry.getByLabel('التعديل').fill('-12.5');
   for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key); // as in a spreadsheet
+  await notCarriedOver.waitFor({ state: 'detached' });
   await figure('غير مدفوع').getByText('38 جنيه').waitFor();
   await button('تحديد كـ مدفوع').click();
   await figure('مدفوع').getByText('38 جنيه').waitFor();
@@ -37,6 +42,7 @@ test('last month is settled, adjusted, paid and settled again', async () => {
   await button('احتساب').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'احتساب' }).click();
   await entry.getByText('اتدفع فعلًا 38 جنيه · باقي 50 جنيه').waitFor();
+  await entry.getByText('اجمعه على المكتوب').waitFor();
   await figure('مدفوع').getByText('38 جنيه').waitFor();
   await button('التفاصيل').click();
   await entry.getByText('مجموعة "مراجعة" ملهاش سعر شهري').waitFor();
