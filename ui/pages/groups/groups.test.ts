@@ -312,6 +312,9 @@ test('a new group may leave its meeting to Zoom, and is told when Zoom makes non
     teacher.id,
     subject.id,
   ]);
+  const { id: teacherId } = await make.teacher({ name: 'هالة' });
+  const online = { deliveryMode: 'online' as const, meetingUrl: 'https://zoom.us/j/2' };
+  await make.group({ name: 'أحياء', teacherId, semesterId: semester.id, ...online });
   await open('/groups');
   await fillForm(semester, subject, teacher);
   await press('أونلاين');
@@ -325,6 +328,7 @@ test('a new group may leave its meeting to Zoom, and is told when Zoom makes non
   await link.fill('');
 
   await pick('منصة الميتنج', 'Zoom');
+  await dialog.getByText('"\u2068أحياء\u2069 · \u2068هالة\u2069" عندها حصة على Zoom في نفس الوقت').waitFor();
   ground.zoom.answer({ status: 401 });
   await press('إضافة المجموعة');
   await told('المجموعة اتضافت من غير ميتنج على Zoom');

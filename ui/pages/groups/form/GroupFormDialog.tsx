@@ -7,7 +7,7 @@ import { useForm } from '../../../shell/data/form.ts';
 import { useOperation } from '../../../shell/data/operations.ts';
 import { isOver, leavesBefore } from '../../../shell/data/options.ts';
 import { whileSending } from '../../../shell/data/untold.tsx';
-import { isolated } from '../../../shell/display/format.ts';
+import { isolated, listTraits } from '../../../shell/display/format.ts';
 import { formatDay } from '../../../shell/display/instants.ts';
 import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
@@ -17,7 +17,7 @@ import { useTellArchived } from '../archived.ts';
 import { useNameUntold } from '../untold.tsx';
 import { countWaiting, useLeadToWaiting } from '../waiting.ts';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
-import { detectScheduleConflicts, getsMeeting, isIncomplete, validateBasics } from './checks.ts';
+import { detectScheduleConflicts, findOnZoom, getsMeeting, isIncomplete, validateBasics } from './checks.ts';
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
 import { changesHours, changesWeek, tellCreated, tellUpdated } from './outcome.ts';
 import { tellConflicts } from './refusals.ts';
@@ -124,6 +124,7 @@ export function GroupFormDialog({
   const semester = chosenTerm(record, stored);
   const isUntold = edited && edited.occupancyCount > 0 && changesWeek(record, edited);
   const makesMeeting = getsMeeting(record, isZoomConnected);
+  const onZoom = makesMeeting && findOnZoom({ ...record, semester }, groups);
   return (
     <FormDialog
       form={form}
@@ -169,7 +170,11 @@ export function GroupFormDialog({
         </Field>
       </FieldRow>
       <ScheduleSection form={form} isUntold={isUntold} getsMeeting={makesMeeting} />
-      <DeliveryModeSection form={form} getsMeeting={makesMeeting} />
+      <DeliveryModeSection
+        form={form}
+        getsMeeting={makesMeeting}
+        onZoom={onZoom ? listTraits(onZoom.name, onZoom.teacher?.name) : undefined}
+      />
       <FieldRow>
         {form.values.deliveryMode !== 'online' && (
           <Field label={t('groups.form.location_label')} hint={t('groups.form.location_help')}>

@@ -1,5 +1,5 @@
 import { LEAD_TIME } from '../../../../common/centre-settings.ts';
-import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../../shell/contexts/language.tsx';
 import { openInBrowser } from '../../../shell/data/browser.ts';
 import type { FormState } from '../../../shell/data/form.ts';
 import { useAction } from '../../../shell/data/operations.ts';
@@ -12,10 +12,12 @@ export interface MeetingFieldsProps {
   form: FormState<GroupValues>;
   /** Saving creates a Zoom meeting. */
   getsMeeting: boolean;
+  /** Another group, which has a Zoom lesson at the same time. */
+  onZoom?: string;
 }
 
-export function MeetingFields({ form, getsMeeting }: MeetingFieldsProps) {
-  const { t } = useLanguage();
+export function MeetingFields({ form, getsMeeting, onZoom }: MeetingFieldsProps) {
+  const t = useVerticalT();
   const { values, bind, set } = form;
   const link = values.meetingUrl.trim();
   const test = useAction(openInBrowser);
@@ -48,6 +50,7 @@ export function MeetingFields({ form, getsMeeting }: MeetingFieldsProps) {
           affix={testButton}
         />
       </Field>
+      {onZoom && <p className="banner tone-warning">{t('groups.form.zoom_taken', { name: onZoom })}</p>}
       <FieldRow>
         <Field label={t('groups.form.meeting_password_label')}>
           <Input

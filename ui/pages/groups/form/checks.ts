@@ -106,6 +106,10 @@ function findClashes(group: Scheduled, other: OtherGroup, over: keyof typeof CON
   );
 }
 
+/** A group with a Zoom lesson at the same time as one for which Zoom is to make the meeting. */
+export const findOnZoom = (group: Scheduled, others: readonly OtherGroup[]) =>
+  others.find(other => findClashes(group, other, 'zoom').length > 0);
+
 /** A missing semester counts as overlapping. */
 const mayCoincide = (a: Scheduled['semester'], b: Scheduled['semester']) =>
   !a || !b || (a.startDate <= b.endDate && b.startDate <= a.endDate);
@@ -119,13 +123,21 @@ const overlap = (a: WeeklyLesson, b: WeeklyLesson) =>
 const roomOf = ({ deliveryMode, location }: WeeklyLesson) =>
   deliveryMode === 'online' ? '' : fold(location ?? '');
 
+const isOnZoom = ({ deliveryMode, meetingUrl }: WeeklyLesson) =>
+  deliveryMode !== 'offline' && /\bzoom\.\w+\//i.test(meetingUrl ?? '');
+
 const sameRoom = (a: WeeklyLesson, b: WeeklyLesson) => Boolean(roomOf(a)) && roomOf(a) === roomOf(b);
 
 type IsConflict = (group: Scheduled, other: Scheduled, own: WeeklyLesson, theirs: WeeklyLesson) => boolean;
 
-/** Teachers are compared across branches, but rooms only within one: each branch can have a "Room 1". */
+/**
+ * Teachers are compared across branches, but rooms only within one: each branch can have a "Room 1". All meetings that
+ * Zoom makes belong to the centre's account, which can hold one at a time.
+ */
 const CONFLICTS = {
   teacher: (group, other) => Boolean(group.teacherId) && group.teacherId === other.teacherId,
   location: (group, other, own, theirs) =>
     (!group.branchId || !other.branchId || group.branchId === other.branchId) && sameRoom(own, theirs),
+  zoom: (_group, _other, own, theirs) =>
+    own.deliveryMode !== 'offline' && !own.meetingUrl && isOnZoom(theirs),
 } satisfies Record<string, IsConflict>;

@@ -4,7 +4,7 @@ import type { Group, Weekday } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { recordAndChanges } from '../../../shell/data/changes.ts';
 import { listTraits } from '../../../shell/display/format.ts';
-import { detectScheduleConflicts, type Scheduled, validateBasics } from './checks.ts';
+import { detectScheduleConflicts, findOnZoom, type Scheduled, validateBasics } from './checks.ts';
 import { minutesUntilNextLesson, withLink } from './meeting.ts';
 import { tellUpdated } from './outcome.ts';
 import { type GroupValues, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
@@ -183,6 +183,27 @@ test('an online group needs a link, unless Zoom gives a new one its meeting', ()
   expect(faultOf(group, true)).toBeUndefined();
   expect(faultOf({ ...group, meetingId: '5' }, true)).toBe(refusal);
   expect(faultOf({ ...group, meetingProvider: 'teams' }, true)).toBe(refusal);
+});
+
+const online = { deliveryMode: 'online' as const };
+const onZoom = { ...online, meetingUrl: 'https://us02web.zoom.us/j/1' };
+const inPerson = { deliveryMode: 'hybrid' as const, hybridDaySettings: { sunday } };
+
+test.each<[string, Partial<GroupValues>, Partial<Group>, boolean]>([
+  ['at the same time', online, onZoom, true],
+  ['as the other ends', online, { ...onZoom, ...meets(['Sunday'], '12:00', '14:00') }, false],
+  ['on the day that the other is in person', online, { ...onZoom, ...inPerson }, false],
+  ['while the other is on Meet', online, { ...onZoom, meetingUrl: 'https://meet.google.com/a' }, false],
+  ['on a day in person', opened(inPerson), onZoom, false],
+  [
+    'on a day with a link of its own',
+    editDay(opened({ deliveryMode: 'hybrid' }), 'Sunday', { mode: 'online', meetingUrl: 'https://day' }),
+    onZoom,
+    false,
+  ],
+])('a meeting that Zoom is to make meets another one: %s', (_, own, their, meeting) => {
+  const other = toRecord(opened({ ...meets(['Sunday'], '11:00', '13:00'), ...their }));
+  expect(findOnZoom(toRecord({ ...opened(), ...own }), [other])).toBe(meeting ? other : undefined);
 });
 
 const hybrid = (mode: 'online' | 'offline') => ({
