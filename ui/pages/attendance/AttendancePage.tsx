@@ -21,6 +21,7 @@ export default function AttendancePage() {
   const t = useVerticalT();
   const navigate = useNavigate();
   const [chosen, setChosen] = useState<SessionWithGroup>();
+  const [startedId, setStartedId] = useState<string>();
   const chosenId = chosen?.id;
   const [filter, setFilter] = useState<SessionFilter>('open');
   const [starting, setStarting] = useState(false);
@@ -113,11 +114,20 @@ export default function AttendancePage() {
           inPlace={`${filter} ${timesOpened} ${groups.loading}`}
           selected={selected}
           selectedHasCheckins={rollCall.checkins.length > 0}
-          onSelect={setChosen}
+          onSelect={session => {
+            setStartedId(undefined);
+            setChosen(session);
+          }}
         />
         {selected ? (
           <div key={selected.id} className="@container grid grid-cols-1 gap-4">
-            <SelectedSession session={selected} hint={hintOf(selected)} slug={slug} onChanged={reload} />
+            <SelectedSession
+              session={selected}
+              hint={hintOf(selected)}
+              slug={slug}
+              isNew={selected.id === startedId}
+              onChanged={reload}
+            />
             <div className="grid grid-cols-1 items-start gap-4 @2xl:grid-cols-[minmax(0,6fr)_minmax(0,5fr)]">
               <RosterCard rollCall={rollCall} session={selected} searchField={rollSearch} />
               <LiveCard rollCall={rollCall} session={selected} />
@@ -136,6 +146,7 @@ export default function AttendancePage() {
         rollSearch={rollSearch}
         onClose={() => setStarting(false)}
         onStarted={session => {
+          setStartedId(session.id);
           setChosen(session);
           refresh();
         }}

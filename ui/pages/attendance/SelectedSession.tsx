@@ -15,10 +15,12 @@ interface SelectedSessionProps {
   session: SessionWithGroup;
   hint: string;
   slug?: string | null;
+  /** Just started, not picked from the list, whose rows would move under the mouse. */
+  isNew: boolean;
   onChanged: () => void;
 }
 
-export function SelectedSession({ session, hint, slug, onChanged }: SelectedSessionProps) {
+export function SelectedSession({ session, hint, slug, isNew, onChanged }: SelectedSessionProps) {
   const t = useVerticalT();
   const { id, group, method, rotationSeconds, startedAt } = session;
   const isOpen = session.status === 'open';
@@ -32,7 +34,7 @@ export function SelectedSession({ session, hint, slug, onChanged }: SelectedSess
 
   return (
     <Card>
-      <div ref={bringIntoView} className="flex scroll-mt-8 flex-wrap items-center gap-2">
+      <div ref={isNew ? bringToTop : bringIntoView} className="flex scroll-mt-8 flex-wrap items-center gap-2">
         <div className="min-w-0 flex-1 basis-80">
           <p className="text-ink-3 text-xs">{t('attendance.selected.label')}</p>
           <h2 className="wrap-anywhere font-semibold text-lg">{group?.name ?? '—'}</h2>
@@ -75,6 +77,11 @@ export function SelectedSession({ session, hint, slug, onChanged }: SelectedSess
 /** In a narrow window, the chosen session is below the list, and may be out of view. */
 function bringIntoView(head: HTMLElement | null) {
   if (head && head.getBoundingClientRect().bottom > window.innerHeight) head.scrollIntoView();
+}
+
+/** In a low window, only the roll's first children would be in view. */
+function bringToTop(head: HTMLElement | null) {
+  if (head && head.getBoundingClientRect().top > window.innerHeight / 3) head.scrollIntoView();
 }
 
 /** Opens the page even without a token: it shows an error if it needs one. */

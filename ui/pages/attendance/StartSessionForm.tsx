@@ -9,14 +9,15 @@ import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { useAction } from '../../shell/data/operations.ts';
+import { orderBy } from '../../shell/data/list.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { endedLast, isOver, optionOf } from '../../shell/data/options.ts';
-import { isolated } from '../../shell/display/format.ts';
+import { isolated, listTraits } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { shortDayName } from '../../shell/display/weekdays.ts';
 import { Field, FormDialog, NumberInput, SearchSelect, Select, useConfirm } from '../../shell/kit/index.ts';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
-import { hasLessonToday } from '../schedule/index.ts';
+import { findTodaysLessons, hasLessonToday } from '../schedule/index.ts';
 import { closeSession } from './useMarks.ts';
 
 const METHODS: AttendanceMethod[] = ['both', 'qr', 'code', 'manual'];
@@ -53,6 +54,13 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     onStarted(session);
   }
   const running = groups.data?.filter(isRunning) ?? [];
+  const isLoaded = Boolean(groups.data);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loaded once, so that the order stays under the hand
+  const lessons = useOperation(
+    () => (open && isLoaded ? findTodaysLessons(running) : undefined),
+    [open, isLoaded],
+    { silent: true, loadedOnce: true },
+  );
   const groupOf = ({ groupId }: Values) => running.find(({ id }) => id === groupId);
 
   const goOn = useAction(
@@ -138,6 +146,14 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
 
   const group = groupOf(form.values);
   const method = methodOf(form.values, group);
+  const isPending = groups.loading || lessons.loading;
+  const options = endedLast(running.toSorted(orderBy(({ id }) => lessons.data?.get(id)?.away)), t).map(
+    group => {
+      const hint = group.teacher?.name;
+      const lesson = lessons.data?.get(group.id);
+      return { ...optionOf(group), hint, figures: lesson && listTraits(lesson.time, hint) };
+    },
+  );
   return (
     <FormDialog
       form={form}
@@ -155,9 +171,9 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
       >
         <SearchSelect
           {...form.bind('groupId')}
-          pending={groups.loading && t('attendance.create_dialog.loading_groups')}
+          pending={isPending && t('attendance.create_dialog.loading_groups')}
           placeholder={t('attendance.create_dialog.select_group')}
-          options={endedLast(running, t).map(group => ({ ...optionOf(group), hint: group.teacher?.name }))}
+          options={isPending ? [] : options}
         />
       </Field>
       <Field label={t('attendance.create_dialog.method_label')}>

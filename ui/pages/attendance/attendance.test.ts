@@ -272,6 +272,47 @@ test('a search for a teacher that stood before all roll calls were loaded shows 
   await expect.poll(() => names.allInnerTexts()).toEqual(['حد 8', 'سبت 8']);
 });
 
+test('the lesson that is about to begin is offered first, and its roll comes into view', async () => {
+  onTestFinished(async () => {
+    await ground.setClock(null);
+    await page.setViewportSize({ width: 1400, height: 900 });
+  });
+  await ground.setClock('2026-03-12T13:55'); // a Thursday
+  const at = (start_time: string, end_time: string, days = ['Thursday']) => ({
+    scheduleJson: { ...scheduleJson, days, start_time, end_time },
+  });
+  const { id: teacherId } = await make.teacher({ name: 'أ. هدى' });
+  const students = Array.from({ length: 12 }, (_, index) => `مريم ${index}`);
+  await groupOf('الفيزياء خميس 2', students, { ...at('14:00', '15:30'), teacherId });
+  await groupOf('الفيزياء خميس 4', [], at('16:00', '17:30'));
+  const cancelled = await groupOf('الفيزياء لغات', [], at('13:50', '15:00'));
+  const moved = await groupOf('الفيزياء تلات', [], at('18:00', '19:00', ['Tuesday']));
+  await groupOf('الفيزياء أزهر', [], at('14:00', '15:30', ['Monday']));
+  const lesson = { originalDate: '2026-03-12', originalStartTime: '13:50', notify: false };
+  await api.lessons.cancel({ ...lesson, groupId: cancelled.groupId });
+  const due = { originalDate: '2026-03-10', originalStartTime: '18:00', notify: false };
+  const target = { newDate: '2026-03-12', newStartTime: '15:00' };
+  await api.lessons.reschedule({ ...due, ...target, groupId: moved.groupId });
+  await page.setViewportSize({ width: 1366, height: 657 });
+  await open('/attendance');
+  await button('بدء جلسة').click();
+  await page.getByRole('combobox', { name: 'المجموعة' }).click();
+  await page.getByRole('option').first().waitFor();
+  await page.keyboard.type('الفيزياء');
+  const options = page.getByRole('option');
+  await expect.poll(() => options.count()).toBe(5);
+  expect((await options.allInnerTexts()).slice(0, 4)).toEqual([
+    expect.stringMatching(/خميس 2.*14:00.* · .*أ. هدى/s),
+    expect.stringMatching(/تلات.*15:00/s),
+    expect.stringMatching(/خميس 4.*16:00/s),
+    expect.not.stringMatching(/\d:/),
+  ]);
+  await page.keyboard.press('Enter');
+  await button('ابدأ').click();
+  const isInView = async (name: string) => Number((await row(name).boundingBox())?.y) < 600;
+  await expect.poll(() => isInView('مريم 5')).toBe(true);
+});
+
 test('on a day without a lesson, the last roll call is offered before a new one, unless one was moved to today or the group has no week', async () => {
   onTestFinished(() => ground.setClock(null));
   await ground.setClock('2026-03-12T10:00');
@@ -452,7 +493,7 @@ test('the code is renewed when it expires, and said to be dead while the service
   expect(await page.getByText('111111').count()).toBe(1);
 
   ground.control.answer('attendance-session-code', { status: 503, body: 'down' });
-  await page.getByText('فشل تحميل كود الجلسة').waitFor();
+  await page.getByText('كود الجلسة ما وصلش').waitFor();
   await page.getByText('الكود ده مابقاش صالح').waitFor();
   serve('222222');
   await page.getByText('222222').waitFor();
