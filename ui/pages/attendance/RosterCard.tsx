@@ -82,7 +82,7 @@ export function RosterCard({ rollCall, session, searchField }: RosterCardProps) 
               <IconButton
                 size="sm"
                 variant="soft"
-                className="pointer-coarse:size-10 aria-pressed:bg-success-soft aria-pressed:text-success-ink"
+                className="pointer-coarse:size-10 aria-pressed:bg-success aria-pressed:text-surface"
                 icon={Check}
                 label={t('attendance.roster.present')}
                 aria-pressed={isPresent}
