@@ -21,13 +21,13 @@ const TONES = { active: 'success', expired: 'destructive', used: 'neutral', disa
 const COLUMNS = {
   box: 'box',
   code: { kind: 'text', width: 176 },
-  subject: 'text',
-  teacher: 'person',
-  group: 'text',
+  subject: { kind: 'text', width: 84, grows: true },
+  teacher: { kind: 'person', width: 100, grows: true },
+  group: { kind: 'text', width: 168, grows: true },
   uses: 'number',
   created: { kind: 'date', className: 'lines text-sm' },
   expiry: { kind: 'date', className: 'lines text-sm' },
-  status: 'status',
+  status: { kind: 'status', width: 96 },
   actions: 'menu',
 } as const;
 
