@@ -1,10 +1,13 @@
 import { isNextLetter, isReading, optionsIn, readLine, STAR } from './sheet-lines.ts';
 
-/** "A 0.1 mm", as British papers print it, with the groups of `LABEL`. In "A –10 °C", the dash belongs to the number. */
+/**
+ * "A 0.1 mm" and "A F = ma", as British papers print them, with the groups of `LABEL`. Not "A B C D is a square". In
+ * "A –10 °C", the dash belongs to the number.
+ */
 const BARE_LABEL = new RegExp(
   [
     String.raw`(?<=^|\s)(^${STAR}+\s*|${STAR}+)?()((?<=^(?:${STAR}|\s)*)A|[B-F])(\s+)`,
-    String.raw`(?=\S)(?![A-F]\s|[)(./ـ–—=:-]\s)`,
+    String.raw`(?=\S)(?!(?:[A-F]\s+){2}|[)(./ـ–—=:-]\s)`,
   ].join(''),
   'gu',
 );
@@ -40,11 +43,11 @@ export function withBrackets(sheet: string) {
   return lines.join('\n');
 }
 
-/** Their paragraphs can have letters too. */
+/** Their paragraphs can have letters too. "3 Read the sentence:" is a question, with options below. */
 function withoutPassages(lines: string[]) {
   let isPassage = false;
   return lines.map(text => {
-    isPassage = isReading(text) || (isPassage && !NUMBER.test(text));
+    isPassage = !NUMBER.test(text) && (isPassage || isReading(text));
     return isPassage ? '' : text;
   });
 }
