@@ -437,6 +437,9 @@ test('a receipt that was already confirmed for a neighbour is confirmed again on
   await question.waitFor({ state: 'detached' });
   expect(await api.bookingRequests.get(id)).toMatchObject({ paymentStatus: 'submitted' });
 
+  // In the same dialog, a second press so soon would count as a double click.
+  await button('إلغاء').click();
+  await request.getByRole('button', { name: 'تأكيد الدفع' }).click();
   await confirm.click();
   await button('أكّد برضه').click();
   await page.getByText('تم تأكيد الدفع').waitFor();
