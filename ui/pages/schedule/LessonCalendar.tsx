@@ -14,6 +14,7 @@ import { numberLocale } from '../../shell/display/format.ts';
 import { hoursFor, USUAL_HOURS } from './hours.ts';
 import { type LessonEvent, type ShownLesson, toDateOnly } from './lesson-events.ts';
 import { fitIntoMonth } from './month.ts';
+import { usePresentInView } from './present-in-view.ts';
 
 /** Both days included. */
 export interface DayRange {
@@ -146,6 +147,7 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
     document.dispatchEvent(new Event('visibilitychange'));
   }, [calendar]);
   useRefreshOnceOutdated(goToToday);
+  usePresentInView(frame);
 
   // Kept while the lessons load, because the calendar draws everything anew whenever it is rendered.
   const drawing = useMemo(() => {

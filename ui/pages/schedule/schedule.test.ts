@@ -63,6 +63,55 @@ test.each([1366, 911])('in a window of %i pixels, the days stay in view over the
   expect(days?.y).toBeGreaterThanOrEqual(Number(main?.y));
 });
 
+test.each([
+  [1366, 657],
+  [1093, 526],
+])(
+  'in a window of %d × %d pixels, each view opens at the present hour or day, with its toolbar',
+  async (width, height) => {
+    await make.group({
+      scheduleJson: { days: [...WEEKDAYS], start_time: '16:00', end_time: '17:30', location: null },
+    });
+    await ground.setClock('2026-03-12T15:10:00Z'); // a Thursday, 17:10 in Cairo
+    await page.setViewportSize({ width, height });
+    onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+    await open('/schedule');
+    const isInView = (selector: string) =>
+      page
+        .locator(selector)
+        .first()
+        .evaluate(element => {
+          const { top, right } = element.getBoundingClientRect();
+          return element.contains(document.elementFromPoint(right - 5, top + 5));
+        });
+    const running = 'td[data-date="2026-03-12"] .lesson-event';
+    await expect.poll(() => isInView(running)).toBe(true);
+    for (const [view, present] of [
+      ['شهر', 'td.fc-day-today'],
+      ['قائمة', '.fc-list-day.fc-day-today'],
+      ['يوم', running],
+    ] as const) {
+      await press(view);
+      await expect.poll(() => isInView(present)).toBe(true);
+      expect(await isInView('.fc-today-button')).toBe(true);
+    }
+  },
+);
+
+test('a week is printed on one sheet, in the light colours and without the sidebar', async () => {
+  onTestFinished(() => page.emulateMedia({ media: null }));
+  await open('/schedule', { theme: 'dark' });
+  const ink = () =>
+    page.getByRole('heading', { name: 'جدول الحصص' }).evaluate(title => getComputedStyle(title).color);
+  const onScreen = await ink();
+  const pdf = (await page.pdf({ preferCSSPageSize: true })).toString('latin1');
+  expect(pdf.match(/\/Type \/Page\b/g)).toHaveLength(1);
+  expect(pdf).toMatch(/MediaBox \[0 0 84\d/); // lies across
+  await page.emulateMedia({ media: 'print' });
+  expect(await ink()).not.toBe(onScreen);
+  expect(await page.getByRole('link', { name: 'الحضور' }).isVisible()).toBe(false);
+});
+
 test('a month stays where it was scrolled to when a lesson changes', async () => {
   const { id: groupId } = await make.group({ name: 'فيزياء' });
   await page.setViewportSize({ width: 1400, height: 500 });
