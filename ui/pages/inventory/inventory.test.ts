@@ -105,23 +105,6 @@ test('a member is charged what the preview promised, and a void gives the stock 
   await dialog.getByText('Opening stock').waitFor();
 });
 
-test('a student’s sales are shown by pages, and their sum counts all', async () => {
-  const { id: productId } = await api.inventory.createProduct({
-    nameAr: 'حصة',
-    price: 50,
-    trackStock: false,
-  });
-  const { id: studentId } = await make.student();
-  for (let day = 1; day <= 26; day++)
-    await api.inventory.sell({ productId, studentId, qty: 1, soldAt: new Date(Date.UTC(2026, 0, day)) });
-  await open(`/students/${studentId}?tab=sales`);
-  const sold = page.getByRole('row', { name: 'حصة' });
-  await expect.poll(() => sold.count()).toBe(25);
-  await page.getByRole('row', { name: 'إجمالي الإيرادات 1300.00' }).waitFor();
-  await page.getByRole('navigation').getByRole('button', { name: 'التالي' }).click();
-  await sold.getByText('Jan 01, 2026').waitFor();
-});
-
 test('a branch sells from its own stock, and whoever sees all branches sees whose stock it is', async () => {
   const stock = { nameAr: 'شنطة المركز', price: 200, currentStock: 5 };
   const [main] = await api.branches.list();
@@ -210,4 +193,21 @@ test('the present fee is offered first, and says when the student has bought it'
   await dialog.waitFor({ state: 'detached' });
   await sell();
   await dialog.getByText('اشتراه النهارده').waitFor();
+});
+
+test('a student’s sales are shown by pages, and their sum counts all', async () => {
+  const { id: productId } = await api.inventory.createProduct({
+    nameAr: 'حصة',
+    price: 50,
+    trackStock: false,
+  });
+  const { id: studentId } = await make.student();
+  for (let day = 1; day <= 26; day++)
+    await api.inventory.sell({ productId, studentId, qty: 1, soldAt: new Date(Date.UTC(2026, 0, day)) });
+  await open(`/students/${studentId}?tab=sales`);
+  const sold = page.getByRole('row', { name: 'حصة' });
+  await expect.poll(() => sold.count()).toBe(25);
+  await page.getByRole('row', { name: 'إجمالي الإيرادات 1300.00' }).waitFor();
+  await page.getByRole('navigation').getByRole('button', { name: 'التالي' }).click();
+  await sold.getByText('Jan 01, 2026').waitFor();
 });
