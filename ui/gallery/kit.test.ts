@@ -328,12 +328,12 @@ test('a tap opens a menu, another closes it, and a finger that scrolls leaves it
   const menu = tablet.getByRole('menu');
   await opener.scrollIntoViewIfNeeded();
   const { x, y } = await place(opener);
-  const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', up = 0) => {
-    const touchPoints = type === 'touchEnd' ? [] : [{ x: x + 9, y: y + 9 - up }];
-    return touch.send('Input.dispatchTouchEvent', { type, touchPoints });
+  const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', at = { x, y }, timestamp?: number) => {
+    const touchPoints = type === 'touchEnd' ? [] : [{ x: at.x + 9, y: at.y + 9 }];
+    return touch.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp });
   };
   await finger('touchStart');
-  for (const up of [20, 60, 120]) await finger('touchMove', up);
+  for (const up of [20, 60, 120]) await finger('touchMove', { x, y: y - up });
   await finger('touchEnd');
   await expect.poll(async () => (await place(opener)).y).toBeLessThan(y);
   expect(await menu.count()).toBe(0);
@@ -346,8 +346,16 @@ test('a tap opens a menu, another closes it, and a finger that scrolls leaves it
   await tablet.getByRole('menuitem', { name: 'نسخ' }).tap();
   await tablet.locator('output', { hasText: 'duplicate' }).waitFor();
   await tapToOpen();
-  await opener.tap();
-  await menu.waitFor({ state: 'detached' });
+  const isExpanded = opener.evaluate(
+    button =>
+      new Promise(resolve =>
+        button.addEventListener('click', () => setTimeout(() => resolve(button.ariaExpanded))),
+      ),
+  );
+  const later = Date.now() / 1000 + 1; // not the second half of a double tap
+  await finger('touchStart', await place(opener), later);
+  await finger('touchEnd', undefined, later);
+  expect(await isExpanded).toBe('false');
 });
 
 /** Pastes with the keyboard, into the focused field. */

@@ -1,6 +1,13 @@
 import { Check, EllipsisVertical, type LucideIcon } from 'lucide-react';
 import { DropdownMenu as Radix } from 'radix-ui';
-import { type MouseEvent, type PointerEvent, type ReactElement, type ReactNode, useState } from 'react';
+import {
+  type MouseEvent,
+  type PointerEvent,
+  type ReactElement,
+  type ReactNode,
+  useRef,
+  useState,
+} from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
@@ -17,14 +24,20 @@ interface MenuProps {
 export function Menu({ trigger, align = 'end', children }: MenuProps) {
   const { t, dir } = useLanguage();
   const [open, setOpen] = useState(false);
+  /** Found when the finger touches the button, since an open menu closes at once. */
+  const opensByTap = useRef(false);
   return (
     // Not modal, so that a click outside also reaches what is there.
     <Radix.Root dir={dir} modal={false} open={open} onOpenChange={setOpen}>
       {/* A finger that touches the button may only be scrolling, and Radix would open the menu under it. */}
       <Radix.Trigger
         asChild
-        onPointerDown={event => isTouch(event) && event.preventDefault()}
-        onClick={event => isTouch(event) && setOpen(!open)}
+        onPointerDown={event => {
+          if (!isTouch(event)) return;
+          event.preventDefault();
+          opensByTap.current = !open;
+        }}
+        onClick={event => isTouch(event) && setOpen(opensByTap.current)}
       >
         {trigger ?? <IconButton icon={EllipsisVertical} label={t('common.actions')} size="sm" />}
       </Radix.Trigger>
