@@ -157,7 +157,6 @@ export function useApproval({ reload, show }: ApprovalOptions) {
         title: t('booking_requests.earlier.title', counts),
         body: listNames(names),
         confirmText: t('booking_requests.earlier.btn'),
-        careful: true,
         staysOpen: true,
       });
     // Requests that were approved at once wait for the first one's answer, which may be enough.

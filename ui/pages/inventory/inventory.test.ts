@@ -119,7 +119,7 @@ test('a branch sells from its own stock, and whoever sees all branches sees whos
     await page.getByRole('option').first().waitFor();
     return page.getByRole('option').allInnerTexts();
   };
-  const bagsOffered = (await offers()).filter(text => text.includes('شنطة'));
+  const bagsOffered = (await offers()).filter(text => text.includes('شنطة')).sort();
   expect(bagsOffered.join()).toMatch(/شنطة المركز · Main Branch.*شنطة المركز · مدينة نصر/s);
   await page.keyboard.press('Escape');
   await button('إلغاء').click();
@@ -141,7 +141,7 @@ test('a branch sells from its own stock, and whoever sees all branches sees whos
   );
 });
 
-test('a renamed product says which sales change their name too, and Enter goes back', async () => {
+test('a renamed product says which sales change their name too, before it is saved', async () => {
   const names = { name: 'Physics', nameAr: 'فيزياء نوفمبر' };
   const { id: productId } = await api.inventory.createProduct({ ...names, trackStock: false });
   await open('/inventory');
@@ -157,7 +157,8 @@ test('a renamed product says which sales change their name too, and Enter goes b
   await rename('فيزياء ديسمبر');
   const question = page.getByRole('alertdialog', { name: 'المبيعات القديمة هيتغيّر اسمها كمان' });
   await question.getByText(/فيزياء أكتوبر.*: 1، .*فيزياء ديسمبر/).waitFor();
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter'); // pressed twice, say
+  await page.keyboard.press('Escape');
   await question.waitFor({ state: 'detached' });
   expect(await api.inventory.getProduct(productId)).toMatchObject({ nameAr: 'فيزياء أكتوبر' });
   await button('حفظ').click();

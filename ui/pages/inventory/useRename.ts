@@ -28,7 +28,6 @@ export function useRename() {
       }),
       confirmText: t('inventory.form.save'),
       cancelText: t('common.back'),
-      careful: true,
       staysOpen: true,
     });
   };
