@@ -31,8 +31,8 @@ export const FOLDING = {
 
 /** Between the words of a name: El Sayed, El-Sayed and El’Sayed. */
 const APART = `[\\s\u00A0'’‘\`-]`;
-/** Only where El or Al begins a word of the stored text, or follows Abd: "elsayed" isn't Wael Sayed. */
-const AFTER_ARTICLE = `(?:(?<=(?:^|[^a-z]|abd)[ae]l)${APART}+)?`;
+/** Only where El or Al begins a word of the stored text: "elsayed" isn't Wael Sayed, and "elham" isn't Abdel Hamid. */
+const AFTER_ARTICLE = `(?:(?<=(?:^|[^a-z])[ae]l)${APART}+)?`;
 const IN_NUMBERS = `[\\s\u00A0${MARKS}+()./-]*`;
 const LONGEST = 100;
 const NUMBER = /^[\s\d+()./-]*\d[\s\d+()./-]*$/;
@@ -48,7 +48,7 @@ export function searchPattern(search: string) {
     .replace(/\s+|(?<=\p{L})['’‘`-]+(?=\p{L})/gu, ' ')
     .replace(/(?<=\S)(?=ال)/g, ' ') // نورالدين is found as نور الدين too
     .replace(/(?<=[a-z])(?=[ae]l(?:di|dee))/g, ' ') // noureldin as Nour El Din
-    .replace(/\b([ae]l) ?(?=[a-z])/g, '$1\n') // elsayed as El Sayed
+    .replace(/(?<!abd )\b([ae]l) ?(?=[a-z])/g, '$1\n') // elsayed as El Sayed
     .replace(/(?<=\babd(?: ?[ae]l)?)(?=[a-z])/g, ' '); // abdelrahman as Abd El Rahman
   return spelling(words, `[${MARKS}]*`);
 }
@@ -77,7 +77,12 @@ const spelling = (text: string, between: string) =>
 /** The pattern of each word. A number that was typed with blanks is one word. */
 export function wordPatterns(search: string) {
   const text = plain(search).slice(0, LONGEST);
-  return (NUMBER.test(text) ? [text] : text.split(/\s+/)).map(searchPattern);
+  const words = NUMBER.test(text) ? [text] : text.split(/\s+/);
+  return words.map((word, i) => {
+    const pattern = searchPattern(word);
+    // "abd elrahman" is Abdel Rahman too.
+    return words[i - 1] === 'abd' ? pattern.replace(AFTER_ARTICLE, `${APART}*`) : pattern;
+  });
 }
 
 /**

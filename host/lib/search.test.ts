@@ -29,6 +29,7 @@ const CASES: [search: string, found: string[], passed?: string[]][] = [
   ['elsayed', ['El Sayed', 'El-Sayed', 'Mona El’Sayed', 'Elsayed', 'Abdelsayed'], ['Wael Sayed']],
   ['el-sayed', ['El Sayed', 'Elsayed'], ['Wael Sayed']],
   ['abd elmasry', ['Abdallah Elmasry', 'Abdel Rahman El Masry'], ['Abdallah Samy']],
+  ['elham', ['Elham Samy', 'El Hamy'], ['Abdel Hamid']],
   ['abdallah', ['Abd Allah', 'Abdallah'], ['Abdel Hamid']],
   ['ahmed', ['Ahmed Samy'], ['Abdallah Medhat']],
   ['-', ['El-Sayed', 'G-10'], ['El Sayed']],
