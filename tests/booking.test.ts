@@ -100,6 +100,8 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   const [large, edgeAfter] = await photo.evaluate(sizeAndEdge);
   expect(large).toBeGreaterThan(2 * small);
   expect(Math.abs(edgeAfter - edge)).toBeLessThan(20); // what was pressed is still below the mouse
+  await photo.dblclick();
+  expect(await photo.evaluate(sizeAndEdge)).toEqual([small, edge]);
   const [download] = await Promise.all([
     page.waitForEvent('download'),
     page.getByRole('link', { name: /تحميل|تنزيل/ }).click(),

@@ -8,7 +8,8 @@ export function ProofImage({ src, onError }: { src: string; onError: () => void 
   const { t } = useLanguage();
   const [isLarge, setLarge] = useState(false);
 
-  function resize({ currentTarget: picture, clientX, clientY }: MouseEvent) {
+  function resize({ currentTarget: picture, clientX, clientY, detail }: MouseEvent) {
+    if (detail > 1) return; // a double click would undo itself
     const before = picture.getBoundingClientRect();
     flushSync(() => setLarge(!isLarge));
     const after = picture.getBoundingClientRect();
