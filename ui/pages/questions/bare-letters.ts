@@ -7,7 +7,7 @@ import { isNextLetter, isReading, optionsIn, readLine, STAR } from './sheet-line
 const BARE_LABEL = new RegExp(
   [
     String.raw`(?<=^|\s)(^${STAR}+\s*|${STAR}+)?()((?<=^(?:${STAR}|\s)*)A|[B-F])(\s+)`,
-    String.raw`(?=\S)(?!(?:[A-F]\s+){2}|[)(./ـ–—=:-]\s)`,
+    String.raw`(?=\S)(?!(?:[A-F](?:\s+|$)){2}|[)(./ـ–—=:-]\s)`,
   ].join(''),
   'gu',
 );
@@ -40,7 +40,17 @@ export function withBrackets(sheet: string) {
     const text = lines[line] ?? '';
     lines[line] = text.slice(0, at) + text.slice(at).replace(/[A-F]/, '$&)');
   }
-  return lines.join('\n');
+  return withGaps(lines, options[0]?.firstLine ?? 0).join('\n');
+}
+
+/**
+ * Their numbers have no sign either. Below an answer, an empty line parts the questions: where the options are drawings,
+ * the answer would count for the question above.
+ */
+function withGaps(lines: string[], firstOption: number) {
+  const isAnswer = lines.map(text => readLine(text).remark !== undefined);
+  if (isAnswer.indexOf(true) < firstOption) return lines; // each stands above its question, or there is none
+  return lines.map((text, i) => (isAnswer[i - 1] && NUMBER.test(text) ? `\n${text}` : text));
 }
 
 /** Their paragraphs can have letters too. "3 Read the sentence:" is a question, with options below. */
