@@ -141,7 +141,7 @@ test('a branch sells from its own stock, and whoever sees all branches sees whos
   );
 });
 
-test('a renamed product says which sales change their name too, before it is saved', async () => {
+test('a renamed product says which sales change their name too, and Enter goes back', async () => {
   const names = { name: 'Physics', nameAr: 'فيزياء نوفمبر' };
   const { id: productId } = await api.inventory.createProduct({ ...names, trackStock: false });
   await open('/inventory');
@@ -157,8 +157,7 @@ test('a renamed product says which sales change their name too, before it is sav
   await rename('فيزياء ديسمبر');
   const question = page.getByRole('alertdialog', { name: 'المبيعات القديمة هيتغيّر اسمها كمان' });
   await question.getByText(/فيزياء أكتوبر.*: 1، .*فيزياء ديسمبر/).waitFor();
-  await page.keyboard.press('Enter'); // pressed twice, say
-  await page.keyboard.press('Escape');
+  await page.keyboard.press('Enter');
   await question.waitFor({ state: 'detached' });
   expect(await api.inventory.getProduct(productId)).toMatchObject({ nameAr: 'فيزياء أكتوبر' });
   await button('حفظ').click();

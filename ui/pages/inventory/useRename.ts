@@ -28,7 +28,7 @@ export function useRename() {
       }),
       confirmText: t('inventory.form.save'),
       cancelText: t('common.back'),
-      staysOpen: true,
+      careful: true,
     });
   };
 }
