@@ -154,6 +154,7 @@ test('the second click of a slow double click on “Save” doesn’t add a stud
   await goOn.waitFor();
   const press = { ...(await placeOf(goOn)), force: 0.5, clickCount: 2 };
   await sendPress({ ...press, timestamp: Date.now() / 1000 + 0.48 });
+  await dialog.getByLabel('ملاحظات داخلية').fill('أختها'); // the same form isn't sent twice within 300 ms
   await goOn.click();
   await dialog.waitFor({ state: 'detached' });
   expect(await query('select id from students where full_name = $1', [known.fullName])).toHaveLength(2);
