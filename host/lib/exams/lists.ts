@@ -26,7 +26,7 @@ export const selectExams = (db: Database, ctx: Caller, where: SQL | undefined) =
     .leftJoin(groups, referredBy(ctx, groups, exams.groupId))
     .leftJoin(branches, branchOfGroup(db, ctx))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
-    .leftJoin(user, eq(user.id, exams.createdBy))
+    .leftJoin(user, referredBy(ctx, user, exams.createdBy))
     .where(where)
     .orderBy(desc(exams.createdAt));
 
