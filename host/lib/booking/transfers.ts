@@ -1,4 +1,5 @@
 import { and, desc, eq, gt, inArray, ne, sql } from 'drizzle-orm';
+import { DAY_MS } from '../../../common/day.ts';
 import { digitsOnly, normalizePhone } from '../../../common/phone.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import type { SessionContext } from '../identity/session.ts';
@@ -11,7 +12,6 @@ const { studentName, studentPhone, parentPhone, paymentReference, createdAt } = 
 
 /** Some families type only the last five digits of a transfer's number. */
 const FEWEST_DIGITS = 5;
-const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** Refuses a payment whose receipt was passed on by a neighbour, or sent for another month before. */
 export async function refuseUsedTransfer(ctx: SessionContext, id: string) {
