@@ -256,7 +256,7 @@ describe('one child, one seat', () => {
 
   test('can be repeated with the right receipt once the payment was refused, and gives one seat', async () => {
     const group = await make.group();
-    const child = family();
+    const child = { ...family(), studentPhone: '+201288880031' };
     const { id } = await ask(group, child);
     await expect(ask(group, child)).rejects.toMatchObject({ code: 'BOOKING_REQUEST_PENDING' });
     await updatePayment(id, 'rejected', 'An old receipt');

@@ -30,7 +30,7 @@ export async function refuseUsedTransfer(ctx: SessionContext, id: string) {
         inArray(requests.status, ['pending', 'approved']),
         sql`${requests.paymentMethod} is distinct from 'booking_code'`,
         gt(createdAt, sql`now() - interval '60 days'`),
-        eq(endingOf(paymentReference, FEWEST_DIGITS), number.slice(-FEWEST_DIGITS)),
+        sql`right(${endingOf(paymentReference)}, ${FEWEST_DIGITS}) = ${number.slice(-FEWEST_DIGITS)}`,
       ),
     )
     .orderBy(desc(createdAt));

@@ -206,8 +206,8 @@ const isAlikeInGrade = (known: Compared, child: Compared) =>
   child.grades.some(grade => grade === known.child.grade) && isNamedAlike(known, child);
 
 /** The last digits are the same with and without the country code. */
-export const endingOf = (typed: PgColumn | string | null, digits = ENDING) =>
-  sql`right(regexp_replace(translate(coalesce(${typed}, ''), '٠١٢٣٤٥٦٧٨٩', '0123456789'), '\\D', '', 'g'), ${digits})`;
+export const endingOf = (typed: PgColumn | string | null) =>
+  sql`right(regexp_replace(translate(coalesce(${typed}, ''), '٠١٢٣٤٥٦٧٨٩', '0123456789'), '\\D', '', 'g'), ${ENDING})`;
 
 /**
  * Students who may share a phone or the first three names with one of the children. For children without a phone,
