@@ -9,7 +9,7 @@ import { activeEnrolments, runningGroups } from '../enrolment/seats.ts';
 import { codedError } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import { endingOf, findKnownStudents, isSameChild } from '../students/same-child.ts';
-import { type Applicant, asStudent, type RequestRow, selectRequests } from './requests.ts';
+import { type Applicant, asStudent, isWaiting, type RequestRow, selectRequests } from './requests.ts';
 
 /* Checks a booking from the public form before it is stored. */
 
@@ -108,10 +108,8 @@ async function findRequests(db: Database, wish: Wish, subjectId: string, rivals:
     inArray(endingOf(requests.studentPhone), endings),
   );
   const isRival = or(isNull(requests.requestedGroupId), inArray(requests.requestedGroupId, rivals));
-  // A family whose receipt was refused sends the right one with a new request.
-  const isPaymentOpen = sql`${requests.paymentStatus} is distinct from 'rejected'`;
-  const isPending = and(eq(requests.status, 'pending'), isPaymentOpen, isRival);
-  const isOpen = and(or(eq(requests.status, 'approved'), isPending), eq(requests.subjectId, subjectId));
+  const isApproved = eq(requests.status, 'approved');
+  const isOpen = and(or(isApproved, and(isWaiting, isRival)), eq(requests.subjectId, subjectId));
   const found = await selectRequests(db, null).where(and(ofTenant(null, requests), isOpen, sharesPhone));
   return found.filter(request => isSameChild(asStudent(request), asStudent(wish)));
 }

@@ -31,6 +31,12 @@ const {
   ...REVIEWED_COLUMNS
 } = COLUMNS;
 
+/** Requests that still count. After a rejected payment, the family sends the right receipt with a new request. */
+export const isWaiting = and(
+  eq(requests.status, 'pending'),
+  sql`${requests.paymentStatus} is distinct from 'rejected'`,
+);
+
 export type RequestRow = Omit<BookingRequest, 'paymentProofUrl'>;
 export type ListedRequest = Awaited<ReturnType<typeof listRequests>>[number];
 

@@ -1,10 +1,10 @@
-import { and, asc, eq, lt, sql } from 'drizzle-orm';
+import { and, asc, eq, lt } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import { findSeated } from '../enrolment/second-seat.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import { findKnownStudents } from '../students/same-child.ts';
-import { type Applicant, asStudent } from './requests.ts';
+import { type Applicant, asStudent, isWaiting } from './requests.ts';
 
 const { bookingRequests: requests } = schema;
 
@@ -27,9 +27,8 @@ export const readPending = (db: Database, ctx: Caller, groupId: string, before?:
     .where(
       and(
         ofTenant(ctx, requests),
-        eq(requests.status, 'pending'),
+        isWaiting,
         eq(requests.requestedGroupId, groupId),
-        sql`${requests.paymentStatus} is distinct from 'rejected'`,
         before && lt(requests.createdAt, before),
       ),
     )
@@ -37,6 +36,7 @@ export const readPending = (db: Database, ctx: Caller, groupId: string, before?:
 
 /** Many families ask again, or for another day, though their child sits in the group or in another of its subject. */
 export async function leaveOutSeated(db: Database, ctx: Caller, groupId: string, pending: Applicant[]) {
+  if (!pending.length) return []; // as for most groups, whose form waits for this
   const children = await findKnownStudents(db, ctx, pending.map(asStudent));
   const records = children.map(({ known }) => known.map(({ id }) => id));
   const seated = await findSeated(db, ctx, groupId, records.flat());
