@@ -45,7 +45,7 @@ function missingRight(details: unknown, t: VerticalT) {
   return permissionKeys?.map(key => rightName(key, t)).join(' / ');
 }
 
-/** The first line of the message is the toast's title. */
+/** The first line of the message is the toast's title. With `next`, even without buttons, it is shown for longer. */
 export function toastMessage(message: string, tone: Tone = 'error', next?: ToastButton[]) {
   const [text, ...lines] = message.split('\n');
   const [first, second] = next ?? [];
@@ -58,7 +58,7 @@ export function toastMessage(message: string, tone: Tone = 'error', next?: Toast
   });
 }
 
-/** For toasts with buttons: time to read and press them. */
+/** For toasts with reasons or buttons: time to read and press them. */
 const NEXT_SHOWN_MS = 12_000;
 
 interface ToastButton {
@@ -98,10 +98,11 @@ export function toNotice(message: Message, t: VerticalT) {
   }: MessageWithLook = typeof message === 'string' ? { key: message } : message;
   const lines = [first, ...more].map(({ key, params }) => t(key, params));
   const reasons = why.map(({ reason, details }) => textOf(`errors.${reason}`, t, details));
+  const buttons = next ?? (reasons.length ? [] : undefined);
   return {
     text: [...lines, ...reasons].join('\n'),
     tone,
-    next: next?.map(({ label, go }) => ({ label: t(label), onClick: go })),
+    next: buttons?.map(({ label, go }) => ({ label: t(label), onClick: go })),
   };
 }
 
