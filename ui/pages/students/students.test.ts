@@ -109,7 +109,7 @@ test('a mistyped address is named once its field is left, and can be saved', asy
   await open('/students');
   await button('إضافة طالب').first().click();
   await dialog.getByLabel('الاسم بالكامل').fill('مريم طارق');
-  await dialog.getByLabel('بريد ولي الأمر').click();
+  await dialog.getByLabel('إيميل الطالب').click();
   await page.keyboard.type('mariam@gmial.com');
   const note = dialog.getByText(/مابيوصلش لحد. قصدك .gmail\.com.؟/);
   expect(await note.count()).toBe(0);
