@@ -361,7 +361,7 @@ test('families that no message can tell that their group goes online are named i
   await toCall.waitFor({ state: 'detached' });
 });
 
-test('sending the link tells how many students it reached, and none is a failure', async () => {
+test('sending the link tells how many students it reached, and why it reached none', async () => {
   await ground.pointAtStandIns();
   for (const name of ['أولى', 'ثانية']) {
     const group = await make.group({ name, deliveryMode: 'online', meetingUrl: 'https://zoom.us/j/1' });
@@ -371,12 +371,14 @@ test('sending the link tells how many students it reached, and none is a failure
   await open('/groups');
   await sendLink('أولى');
   await told('اتبعت لـ 1 من 1 طالب');
-  expect([ground.mail.messages.length, ground.whatsApp.messages.length]).toEqual([1, 1]);
+  expect(ground.mail.messages).toHaveLength(1);
+  expect(ground.whatsApp.messages).toMatchObject([{ priority: '1' }]);
 
   ground.mail.refuse('recipients');
-  ground.whatsApp.answer({ status: 500, body: {} });
+  ground.whatsApp.phone.state = 'qr';
   await sendLink('ثانية');
   await told('فشل إرسال لينك الميتنج');
+  await told('واتساب السنتر مابقاش مربوط بـ UltraMSG');
 });
 
 test('families that the link didn’t reach are named each time, and only they get it when it is sent again', async () => {
