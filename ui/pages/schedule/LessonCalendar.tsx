@@ -152,6 +152,8 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   // Kept while the lessons load, because the calendar draws everything anew whenever it is rendered.
   const drawing = useMemo(() => {
     function pick({ event, el, jsEvent, view }: EventClickArg) {
+      // A double click on the toolbar: its first click has scrolled a lesson under the mouse.
+      if (jsEvent.detail > 1) return;
       const { occurrence } = event.extendedProps;
       if (!occurrence) return view.calendar.changeView('timeGridDay', toDateOnly(event.startStr));
       const { x, bottom } = el.getBoundingClientRect(); // for the keyboard, which has no pointer position

@@ -30,5 +30,6 @@ function bringPresent(calendar: HTMLElement) {
   if (!present || !toolbar) return;
   const { top, bottom } = present.getBoundingClientRect();
   const isInView = top >= toolbar.getBoundingClientRect().bottom && bottom <= window.innerHeight * LOWEST;
-  if (!isInView) present.scrollIntoView({ block: present.matches('td, tr') ? 'start' : 'center' });
+  const place = present.matches('td, tr') ? 'start' : 'center';
+  present.scrollIntoView({ block: isInView ? 'nearest' : place }); // a small window's week also scrolls sideways
 }

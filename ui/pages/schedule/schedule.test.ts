@@ -72,7 +72,7 @@ test.each([
     await make.group({
       scheduleJson: { days: [...WEEKDAYS], start_time: '16:00', end_time: '17:30', location: null },
     });
-    await ground.setClock('2026-03-12T15:10:00Z'); // a Thursday, 17:10 in Cairo
+    await ground.setClock('2026-03-13T15:10:00Z'); // a Friday, 17:10 in Cairo
     await page.setViewportSize({ width, height });
     onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
     await open('/schedule');
@@ -84,12 +84,13 @@ test.each([
           const { top, right } = element.getBoundingClientRect();
           return element.contains(document.elementFromPoint(right - 5, top + 5));
         });
-    const running = 'td[data-date="2026-03-12"] .lesson-event';
+    const running = 'td[data-date="2026-03-13"] .lesson-event';
     await expect.poll(() => isInView(running)).toBe(true);
     for (const [view, present] of [
       ['شهر', 'td.fc-day-today'],
       ['قائمة', '.fc-list-day.fc-day-today'],
       ['يوم', running],
+      ['أسبوع', running],
     ] as const) {
       await press(view);
       await expect.poll(() => isInView(present)).toBe(true);
@@ -97,6 +98,20 @@ test.each([
     }
   },
 );
+
+test('a double click on “List” doesn’t open the lesson that its first click has scrolled there', async () => {
+  const scheduleJson = { days: [...WEEKDAYS], start_time: '16:00', end_time: '17:30', location: null };
+  for (let count = 0; count < 8; count++) await make.group({ scheduleJson });
+  await page.setViewportSize({ width: 1366, height: 657 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await open('/schedule');
+  await lessonsOn('2026-03-09').first().waitFor();
+  await press('قائمة');
+  await page.locator('.fc-list-event:hover').waitFor();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await dialog.count()).toBe(0);
+});
 
 test('a week is printed on one sheet, in the light colours and without the sidebar', async () => {
   onTestFinished(() => page.emulateMedia({ media: null }));
