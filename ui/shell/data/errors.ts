@@ -53,13 +53,16 @@ export function toastMessage(message: string, tone: Tone = 'error', next?: Toast
     description: lines.join('\n') || undefined,
     action: first,
     cancel: second,
-    ...(tone === 'error' && { duration: 5000 }),
+    ...(tone === 'error' && { duration: message.length > LONG_TEXT ? NEXT_SHOWN_MS : 5000 }),
     ...(next && { duration: NEXT_SHOWN_MS }),
   });
 }
 
 /** For toasts with reasons or buttons: time to read and press them. */
 const NEXT_SHOWN_MS = 12_000;
+
+/** A failure's text that says what to do, with an address to visit, isn't read in five seconds. */
+const LONG_TEXT = 100;
 
 interface ToastButton {
   label: string;
