@@ -37,20 +37,17 @@ export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT)
 
 /** Whether a day or an hour is another one. */
 export const changesHours = (group: ScheduledGroup, before: ScheduledGroup) =>
-  differ(hoursOf(group), hoursOf(before));
-
-const hoursOf = (group: ScheduledGroup) =>
-  weeklyLessons(group)
-    .map(({ weekday, startTime, endTime }) => [weekday, startTime, endTime].join())
-    .sort();
+  differ(weekOf(group), weekOf(before));
 
 /** Whether a day, an hour or a way of meeting is another one, except if the whole group moves online. */
 export function changesWeek(group: ScheduledGroup, before: ScheduledGroup) {
-  const weekOf = (its: ScheduledGroup) =>
-    weeklyLessons(its)
-      .map(({ weekday, startTime, endTime, deliveryMode }) =>
-        [weekday, startTime, endTime, before.deliveryMode !== 'offline' && deliveryMode].join(),
-      )
-      .sort();
-  return differ(weekOf(group), weekOf(before));
+  const withModes = before.deliveryMode !== 'offline';
+  return differ(weekOf(group, withModes), weekOf(before, withModes));
 }
+
+const weekOf = (group: ScheduledGroup, withModes = false) =>
+  weeklyLessons(group)
+    .map(({ weekday, startTime, endTime, deliveryMode }) =>
+      [weekday, startTime, endTime, withModes && deliveryMode].join(),
+    )
+    .sort();
