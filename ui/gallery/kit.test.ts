@@ -156,14 +156,20 @@ test.each([
   ['menu', 'تعديل'],
   ['question', 'إلغاء'],
 ])('a double click that closes a %s presses nothing behind it', async (layer, closing) => {
+  const press = async (text: string, clickCount = 1) => {
+    const place = page.locator('.floating, .dialog').getByText(text, { exact: true });
+    await place.waitFor();
+    await page.keyboard.press('ArrowDown'); // who uses the keyboard has seen it, so that the click counts at once
+    await place.click({ clickCount });
+  };
   await button('قائمة').click();
-  if (layer === 'question') await page.getByRole('menuitem', { name: 'حذف' }).click();
+  if (layer === 'question') await press('حذف');
   const heard = await page.locator('#root').evaluateHandle(root => {
     const clicks: Event[] = [];
     root.addEventListener('click', click => clicks.push(click));
     return clicks;
   });
-  await page.locator('.floating, .dialog').getByText(closing, { exact: true }).click({ clickCount: 2 });
+  await press(closing, 2);
   await page.locator('.floating, .dialog').waitFor({ state: 'detached' });
   expect(await heard.evaluate(({ length }) => length)).toBe(0);
 });
