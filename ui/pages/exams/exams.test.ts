@@ -79,6 +79,25 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   expect(questions.slice(2, 4).map(row => row.questionTextAr)).toEqual(['بدون قاعدة', 'نص كلم']);
 });
 
+test('an exam is printed with the options of all its questions, and an open dialog once', async () => {
+  const exam = await newExam();
+  const texts = Array.from({ length: 9 }, (_, i) => `Q${i}`);
+  for (const questionText of texts)
+    await api.exams.addQuestion(exam.id, { questionType: 'mcq', questionText });
+  await open(`/exams/${exam.id}`);
+  await tab('الأسئلة').click();
+  await card(9).waitFor();
+  const drawn = await page.evaluate(() => {
+    window.dispatchEvent(new Event('beforeprint'));
+    return document.querySelectorAll('.question-card').length;
+  });
+  expect(drawn).toBe(9);
+  await button('إلصاق مجموعة MCQs').click();
+  await page.getByRole('dialog').waitFor();
+  expect((await page.pdf()).toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1);
+  await button('إلغاء').click();
+});
+
 test('colleagues whose exams look alike read whose each of them is', async () => {
   const { id: subjectId } = await make.subject();
   const groupOf = async (name: string) => {

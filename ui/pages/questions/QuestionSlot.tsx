@@ -1,4 +1,5 @@
 import { memo, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useDrafts } from '../../shell/data/drafts.tsx';
 import { type CardProps, QuestionEditorCard } from './QuestionEditorCard.tsx';
 
@@ -45,7 +46,13 @@ function useNearView(atFirst: boolean) {
       { rootMargin: '100% 0px', scrollMargin: '100% 0px' },
     );
     if (ref.current) observer.observe(ref.current);
-    return () => observer.disconnect();
+    // On paper, all questions have their options.
+    const draw = () => flushSync(() => setSeen(last => ({ ...last, near: true })));
+    window.addEventListener('beforeprint', draw);
+    return () => {
+      observer.disconnect();
+      window.removeEventListener('beforeprint', draw);
+    };
   }, []);
   return { ref, ...seen };
 }
