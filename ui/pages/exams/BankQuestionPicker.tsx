@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { withoutUnseen } from '../../../common/input.ts';
 import { findGap } from '../../../common/questions.ts';
 import type { BankQuestion } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -139,8 +140,9 @@ export function BankQuestionPicker({ exam, onInserted, onClose }: BankQuestionPi
 
 type Sample = { count: number | null; kind: string };
 
+/** Pasted formulas have direction marks, typed ones don't. */
 const wordingOf = ({ questionText, questionTextAr, options, imagePath }: Question) =>
-  JSON.stringify([questionText, questionTextAr, options, imagePath]);
+  withoutUnseen(JSON.stringify([questionText, questionTextAr, options, imagePath]));
 
 interface SampleFieldsProps {
   form: FormState<Sample>;

@@ -266,11 +266,14 @@ test("a copy with last term's dates is published once a closing time to come is 
 
 test('a random draw leaves out what the exam has, also as a copy, and what is not finished', async () => {
   const bank = await api.questionBanks.create({ name: 'العينة' });
-  const essays = ['A', 'B', 'C'].map(questionText => ({ questionType: 'essay', questionText }) as const);
+  const essays = ['حل 3 + x', 'B', 'C'].map(
+    questionText => ({ questionType: 'essay', questionText }) as const,
+  );
   const { ids } = await api.bankQuestions.bulkCreate(bank.id, essays);
   await api.bankQuestions.create(bank.id, { questionType: 'true_false', questionText: 'D' });
   const source = await api.exams.create({ titleAr: 'عينة', ...WINDOW });
-  await api.exams.addQuestionsFromBank(source.id, ids.slice(0, 1));
+  const pasted = 'حل \u200E3 + x';
+  await api.exams.addQuestion(source.id, { questionType: 'essay', questionText: pasted });
   const { id } = await api.exams.duplicate(source.id);
   await api.exams.addQuestionsFromBank(id, ids.slice(1, 2));
   await open(`/exams/${id}`);
@@ -281,5 +284,5 @@ test('a random draw leaves out what the exam has, also as a copy, and what is no
   await page.getByText('أسئلة مطابقة لسه ناقصة، ومش هتتضاف: 1').waitFor();
   await button('إضافة 1 عشوائي').click();
   await card(3).waitFor();
-  expect((await api.exams.get(id))?.questions.map(row => row.questionText)).toEqual(['A', 'B', 'C']);
+  expect((await api.exams.get(id))?.questions.map(row => row.questionText)).toEqual([pasted, 'B', 'C']);
 });
