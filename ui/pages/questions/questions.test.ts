@@ -67,6 +67,7 @@ test.each([
   ['منصوباً', 'منصوبًا', 'منصوبٌ'],
   ['المـدرسةُ', 'المدرسة', 'المدرسه'],
   ['école', 'École', 'ecole'],
+  ['H₂O', 'H2O', 'HO'],
 ])('when %j is typed as the answer, %j counts too, but not %j', (fillAnswer, right, wrong) => {
   const question: Question = {
     ...stored,

@@ -12,7 +12,12 @@ const arabicDigits = (text: string) =>
 const eachOf = (signs: RegExp, ways: string[]) => (answer: string) =>
   ways.map(way => answer.replace(signs, way));
 
+/** "H₂O", copied from a question's text, where a pasted formula has such digits. No phone types them. */
+const withoutLowered = (text: string) =>
+  text.replace(/[₀-₉]/g, digit => String(digit.charCodeAt(0) - 0x2080));
+
 const SPELLINGS: ((answer: string) => string[])[] = [
+  answer => [answer, withoutLowered(answer)],
   answer => [latinDigits(answer), arabicDigits(answer)],
   eachOf(/(?<=\p{Nd})[.\u066B](?=\p{Nd})/gu, [...`.٫`]),
   eachOf(/(?<=\p{Nd}\s?)[%\u066A]/gu, [...`%٪`]),
