@@ -30,6 +30,7 @@ export function PasswordDialog({ onClose }: { onClose: () => void }) {
       submitLabel={t('profile.pw_dialog.submit')}
       busyLabel={t('profile.pw_dialog.submitting')}
     >
+      <Banner tone="info">{t('profile.pw_dialog.others_stay')}</Banner>
       <Field label={t('profile.pw_dialog.current_label')}>
         <SecretInput {...form.bind('currentPassword')} autoFocus />
       </Field>
@@ -39,7 +40,6 @@ export function PasswordDialog({ onClose }: { onClose: () => void }) {
       <Field label={t('profile.pw_dialog.confirm_label')}>
         <SecretInput {...form.bind('confirmation')} />
       </Field>
-      <Banner tone="info">{t('profile.pw_dialog.others_stay')}</Banner>
     </FormDialog>
   );
 }
