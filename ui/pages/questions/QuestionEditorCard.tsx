@@ -32,6 +32,11 @@ import './questions.css';
 
 const AUTO_SAVE_DELAY_MS = 350;
 
+const TEXTS = [
+  ['questionText', 'text', 'ltr'],
+  ['questionTextAr', 'text_ar', 'rtl'],
+] as const;
+
 export interface CardProps {
   source: Source;
   parentId: string;
@@ -60,30 +65,14 @@ export const QuestionEditorCard = memo((props: CardProps) => {
         onChange={card.showImage}
       />
       <FieldRow>
-        <div className="min-w-0">
-          <Field label={t('exams.questions.text')}>
-            <Textarea
-              {...bind('questionText')}
-              onPaste={pasteText}
-              rows={2}
-              dir="ltr"
-              className="text-start"
-            />
-          </Field>
-          <MathPreview text={values.questionText} dir="ltr" />
-        </div>
-        <div className="min-w-0">
-          <Field label={t('exams.questions.text_ar')}>
-            <Textarea
-              {...bind('questionTextAr')}
-              onPaste={pasteText}
-              rows={2}
-              dir="rtl"
-              className="text-start"
-            />
-          </Field>
-          <MathPreview text={values.questionTextAr} dir="rtl" />
-        </div>
+        {TEXTS.map(([name, label, dir]) => (
+          <div key={name} className="min-w-0">
+            <Field label={t(`exams.questions.${label}`)}>
+              <Textarea {...bind(name)} onPaste={pasteText} rows={2} dir={dir} className="text-start" />
+            </Field>
+            <MathPreview text={values[name]} dir={dir} />
+          </div>
+        ))}
       </FieldRow>
       <AnswerFields fields={card.draft} question={question} />
       {source === 'bank' && (
