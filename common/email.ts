@@ -1,3 +1,5 @@
+import { differByOneLetter } from './letters.ts';
+
 /** As addresses are stored and compared. Copied ones can contain invisible characters. */
 export const normalizeEmail = (typed: unknown) =>
   String(typed ?? '')
@@ -28,13 +30,10 @@ export function meantDomain(email: string | null) {
   return PROVIDERS.find(provider => isSlip(domain, provider));
 }
 
-/** A letter is missing, added or another, or two neighbours are exchanged. */
+/** One letter differs, or two neighbours are exchanged. */
 function isSlip(typed: string, meant: string) {
-  if (typed === meant) return false;
-  let at = 0;
-  while (typed[at] === meant[at]) at++;
-  const isRestSame = (typedFrom: number, meantFrom: number) =>
-    typed.slice(at + typedFrom) === meant.slice(at + meantFrom);
-  const isExchanged = typed[at] === meant[at + 1] && typed[at + 1] === meant[at];
-  return isRestSame(0, 1) || isRestSame(1, 0) || isRestSame(1, 1) || (isExchanged && isRestSame(2, 2));
+  const isExchanged = Array.from(meant).some(
+    (letter, i) => typed === meant.slice(0, i) + (meant[i + 1] ?? '') + letter + meant.slice(i + 2),
+  );
+  return typed !== meant && (isExchanged || differByOneLetter(typed, meant));
 }

@@ -1,3 +1,4 @@
+import { differByOneLetter } from '../../../common/letters.ts';
 import { plain } from '../../../common/search.ts';
 
 /* The same child can have a shorter name in another record: محمد علي for محمد أحمد علي. */
@@ -28,19 +29,10 @@ export function areSpelledAlike(a: string, b: string) {
   const [ofA = [], ofB = []] = [a, b].map(name => wordsOf(name).slice(0, 3));
   const isAlike = (word: string, i: number) => {
     const other = ofB[i] ?? '';
-    return /^[a-z]/.test(word) && consonants(word) === consonants(other) && differByOneLetter(word, other);
+    const isLetterApart = differByOneLetter(withoutDoubles(word), withoutDoubles(other));
+    return /^[a-z]/.test(word) && consonants(word) === consonants(other) && isLetterApart;
   };
   return ofA.length === 3 && ofA.every(isAlike);
-}
-
-/** At most by one. A doubled letter counts once. */
-function differByOneLetter(one: string, other: string) {
-  const [a = '', b = ''] = [one, other].map(word => word.replace(/(.)\1+/g, '$1'));
-  let same = 0;
-  while (same < a.length && a[same] === b[same]) same++;
-  const [restOfA, restOfB] = [a.slice(same), b.slice(same)];
-  const [nextOfA, nextOfB] = [restOfA.slice(1), restOfB.slice(1)];
-  return nextOfA === nextOfB || nextOfA === restOfB || restOfA === nextOfB;
 }
 
 /** Names in different scripts are never certain: Amr can be عمرو or عمر, and Mena منى or منة. */
@@ -77,7 +69,10 @@ const ALIKE = ['ckqgjx', 'stz', 'bpfv', 'ثسص', 'ذزظض', 'تط', 'قك'];
  * initials.
  */
 const consonants = (word: string) =>
-  word
-    .replace(/^\p{L}$|[aeiouywhlاويهءل]/gu, '')
-    .replace(/./gu, letter => ALIKE.find(family => family.includes(letter))?.[0] ?? letter)
-    .replace(/(.)\1+/gu, '$1');
+  withoutDoubles(
+    word
+      .replace(/^\p{L}$|[aeiouywhlاويهءل]/gu, '')
+      .replace(/./gu, letter => ALIKE.find(family => family.includes(letter))?.[0] ?? letter),
+  );
+
+const withoutDoubles = (word: string) => word.replace(/(.)\1+/gu, '$1');
