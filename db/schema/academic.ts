@@ -276,7 +276,7 @@ export type CommissionLineItem = {
       kind: 'fixed_per_lesson';
       sessionCount: number;
       ratePerLesson: number;
-      /** Missing where another program has settled. */
+      /** Missing in entries that an earlier version or another program has settled. */
       sessionIds?: string[];
     }
   | { kind: 'percent'; month: string; monthlyFeeEgp: number; percent: number; headcount: number }
