@@ -145,7 +145,7 @@ function withNotes(occurrences: Occurrence[], groups: GroupWithRelations[], t: V
   const deserted = new Set(groups.filter(group => group.isDeserted).map(({ id }) => id));
   const day = today();
   return occurrences.map(occurrence =>
-    deserted.has(occurrence.groupId) && occurrence.originalDate >= day && takesPlace({ occurrence })
+    deserted.has(occurrence.groupId) && occurrence.originalDate >= day && takesPlace(occurrence)
       ? { ...occurrence, note: t('schedule.status.no_students') }
       : occurrence,
   );

@@ -1,7 +1,8 @@
 import { today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
+import type { Occurrence } from '../../../common/occurrences.ts';
 import { api } from '../../shell/data/api.ts';
-import { expandLessonOccurrences, type LessonEvent } from './lesson-events.ts';
+import { expandLessonOccurrences } from './lesson-events.ts';
 
 /** A group's lessons as they are now, since an open page may be hours old. */
 export async function loadLessons(groupId: string, from: string, to: string) {
@@ -12,10 +13,10 @@ export async function loadLessons(groupId: string, from: string, to: string) {
   return group && isRunning(group) ? expandLessonOccurrences(from, to, [group], overrides) : [];
 }
 
-export const takesPlace = ({ occurrence: { status } }: Pick<LessonEvent, 'occurrence'>) =>
+export const takesPlace = ({ status }: Occurrence) =>
   status === 'scheduled' || status === 'rescheduled_target';
 
 export async function hasLessonToday(groupId: string) {
   const day = today();
-  return (await loadLessons(groupId, day, day)).some(takesPlace);
+  return (await loadLessons(groupId, day, day)).some(({ occurrence }) => takesPlace(occurrence));
 }

@@ -11,8 +11,8 @@ export async function findNextOnlineLesson(groupId: string) {
   const lessons = await loadLessons(groupId, from, addDays(from, DAYS_AHEAD));
   const clock = `${from}T${formatInstant(now(), 'HH:mm:ss')}`;
   return lessons
-    .filter(takesPlace)
-    .filter(({ end, occurrence }) => end > clock && occurrence.deliveryMode !== 'offline')
+    .filter(({ occurrence }) => takesPlace(occurrence) && occurrence.deliveryMode !== 'offline')
+    .filter(({ end }) => end > clock)
     .sort((a, b) => a.start.localeCompare(b.start))
     .at(0)?.occurrence;
 }

@@ -1,10 +1,9 @@
 import { now } from '../../../common/clock.ts';
 import { today } from '../../../common/day.ts';
-import type { CalendarGroup } from '../../../common/occurrences.ts';
+import { type CalendarGroup, findOccurrences } from '../../../common/occurrences.ts';
 import { timeToMinutes } from '../../../common/schedule.ts';
 import { api } from '../../shell/data/api.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
-import { expandLessonOccurrences } from './lesson-events.ts';
 import { takesPlace } from './load-lessons.ts';
 
 /** By its group's id, each group's lesson of today that is nearest to now, with its start and how many minutes away it is. */
@@ -13,8 +12,8 @@ export async function findTodaysLessons(groups: CalendarGroup[]) {
   const overrides = await api.lessons.listOverrides({ from: day, to: day, withMovedIn: true });
   const minute = timeToMinutes(formatInstant(now(), 'HH:mm'));
   const nearest = new Map<string, { time: string; away: number }>();
-  for (const { occurrence } of expandLessonOccurrences(day, day, groups, overrides).filter(takesPlace)) {
-    const { groupId, originalStartTime: time } = occurrence;
+  const lessons = findOccurrences(day, day, groups, overrides).filter(takesPlace);
+  for (const { groupId, originalStartTime: time } of lessons) {
     const away = Math.abs(timeToMinutes(time) - minute);
     if (away < (nearest.get(groupId)?.away ?? Number.POSITIVE_INFINITY)) nearest.set(groupId, { time, away });
   }
