@@ -63,6 +63,15 @@ test.each([1366, 911])('in a window of %i pixels, the days stay in view over the
   expect(days?.y).toBeGreaterThanOrEqual(Number(main?.y));
 });
 
+const isInView = (selector: string) =>
+  page
+    .locator(selector)
+    .first()
+    .evaluate(element => {
+      const { top, right } = element.getBoundingClientRect();
+      return element.contains(document.elementFromPoint(right - 5, top + 5));
+    });
+
 test.each([
   [1366, 657],
   [1093, 526],
@@ -76,14 +85,6 @@ test.each([
     await page.setViewportSize({ width, height });
     onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
     await open('/schedule');
-    const isInView = (selector: string) =>
-      page
-        .locator(selector)
-        .first()
-        .evaluate(element => {
-          const { top, right } = element.getBoundingClientRect();
-          return element.contains(document.elementFromPoint(right - 5, top + 5));
-        });
     const running = 'td[data-date="2026-03-13"] .lesson-event';
     await expect.poll(() => isInView(running)).toBe(true);
     for (const [view, present] of [
@@ -111,6 +112,19 @@ test('a double click on “List” doesn’t open the lesson that its first clic
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
   expect(await dialog.count()).toBe(0);
+});
+
+test('whoever goes back through the list by Shift+Tab sees each lesson below the toolbar', async () => {
+  const scheduleJson = { days: [...WEEKDAYS], start_time: '16:00', end_time: '17:30', location: null };
+  for (let count = 0; count < 4; count++) await make.group({ scheduleJson });
+  await open('/schedule');
+  await lessonsOn('2026-03-09').first().waitFor();
+  await press('قائمة');
+  await page.locator('.fc-list-event a').nth(27).focus();
+  for (let back = 0; back < 27; back++) {
+    await page.keyboard.press('Shift+Tab');
+    expect(await isInView('.fc-list-event a:focus')).toBe(true);
+  }
 });
 
 test('a week is printed on one sheet, in the light colours and without the sidebar', async () => {
