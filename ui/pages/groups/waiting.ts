@@ -27,6 +27,5 @@ export function useLeadToWaiting() {
       : {
           ...message,
           more: [...(message.more ?? []), { key: 'groups.toast.tell_who_accepts' }],
-          next: [], // as long as with the button
         };
 }

@@ -45,24 +45,21 @@ function missingRight(details: unknown, t: VerticalT) {
   return permissionKeys?.map(key => rightName(key, t)).join(' / ');
 }
 
-/** The first line of the message is the toast's title. With `next`, even without buttons, it is shown for longer. */
-export function toastMessage(message: string, tone: Tone = 'error', next?: ToastButton[]) {
+/**
+ * The first line of the message is the toast's title. What takes time to read, or has buttons, is shown for twelve seconds.
+ */
+export function toastMessage(message: string, tone: Tone = 'error', [first, second]: ToastButton[] = []) {
   const [text, ...lines] = message.split('\n');
-  const [first, second] = next ?? [];
+  const isLong = first || lines.length > 0 || message.length > LONG_TEXT;
   toast[tone](text, {
     description: lines.join('\n') || undefined,
     action: first,
     cancel: second,
-    ...(tone === 'error' && { duration: message.length > LONG_TEXT ? NEXT_SHOWN_MS : 5000 }),
-    ...(next && { duration: NEXT_SHOWN_MS }),
+    duration: isLong ? 12_000 : tone === 'error' ? 5000 : undefined,
   });
 }
 
-/** For toasts with reasons or buttons: time to read and press them. */
-const NEXT_SHOWN_MS = 12_000;
-
-/** A failure's text that says what to do, with an address to visit, isn't read in five seconds. */
-const LONG_TEXT = 100;
+const LONG_TEXT = 80;
 
 interface ToastButton {
   label: string;
@@ -101,11 +98,10 @@ export function toNotice(message: Message, t: VerticalT) {
   }: MessageWithLook = typeof message === 'string' ? { key: message } : message;
   const lines = [first, ...more].map(({ key, params }) => t(key, params));
   const reasons = why.map(({ reason, details }) => textOf(`errors.${reason}`, t, details));
-  const buttons = next ?? (reasons.length ? [] : undefined);
   return {
     text: [...lines, ...reasons].join('\n'),
     tone,
-    next: buttons?.map(({ label, go }) => ({ label: t(label), onClick: go })),
+    next: next?.map(({ label, go }) => ({ label: t(label), onClick: go })),
   };
 }
 
