@@ -1,8 +1,8 @@
 import { Image } from 'lucide-react';
 import { useState } from 'react';
-import type { CallFailure } from '../../../host/bridge.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { withAnswers } from '../../shell/data/answers.ts';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
@@ -34,24 +34,21 @@ export function PaymentDialog({ request, onViewProof, onSaved, onClose }: Paymen
   const phone = usePhoneToCall(request);
   const [typed, setTyped] = useState<string>();
   const note = typed ?? request.paymentNote ?? '';
-  const save = (status: PaymentReview, transfer?: 'ask') =>
-    api.bookingRequests.updatePayment(
-      request.id,
-      status,
-      note.trim() || undefined,
-      seenOf(request),
-      transfer,
-    );
   const reviewPayment = useAction(
-    async (status: PaymentReview) => {
-      try {
-        return await save(status, 'ask');
-      } catch (error) {
-        const { code, details } = error as CallFailure;
-        if (code !== 'TRANSFER_UNCONFIRMED') throw error;
-        return (await isAnotherTransfer(details as ConfirmedTransfer)) && save(status);
-      }
-    },
+    (status: PaymentReview) =>
+      withAnswers(
+        ({ transfer }: { transfer?: 'ask' }) =>
+          api.bookingRequests.updatePayment(
+            request.id,
+            status,
+            note.trim() || undefined,
+            seenOf(request),
+            transfer,
+          ),
+        { transfer: 'ask' },
+        ({ code, details }) =>
+          code === 'TRANSFER_UNCONFIRMED' ? askAboutTransfer(details as ConfirmedTransfer) : undefined,
+      ),
     {
       done: (_, status) => `booking_requests.toast.payment_${status}`,
       failed: 'booking_requests.toast.payment_failed',
@@ -60,8 +57,8 @@ export function PaymentDialog({ request, onViewProof, onSaved, onClose }: Paymen
     },
   );
 
-  const isAnotherTransfer = ({ name, createdAt }: ConfirmedTransfer) =>
-    confirm({
+  async function askAboutTransfer({ name, createdAt }: ConfirmedTransfer) {
+    const isAnother = await confirm({
       title: t('booking_requests.used_transfer.title', { name: isolated(name) }),
       body: t('booking_requests.used_transfer.body', {
         date: isolated(formatInstant(createdAt, 'MMM dd, yyyy')),
@@ -69,6 +66,8 @@ export function PaymentDialog({ request, onViewProof, onSaved, onClose }: Paymen
       confirmText: t('booking_requests.used_transfer.confirm_btn'),
       staysOpen: true,
     });
+    return isAnother ? { transfer: undefined } : undefined;
+  }
 
   return (
     <FormDialog

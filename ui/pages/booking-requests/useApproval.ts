@@ -5,6 +5,7 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import type { ApprovalAnswers } from '../../../host/lib/booking/approval.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { withAnswers } from '../../shell/data/answers.ts';
 import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { useVisit } from '../../shell/data/list.ts';
@@ -60,13 +61,17 @@ export function useApproval({ reload, show }: ApprovalOptions) {
   const approve = useAction(
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
-      const approved = await attempt(request, {
-        address: 'ask',
-        child: 'ask',
-        alsoIn: [],
-        earlier: (await overtaking.get(queueOf(request))) ? undefined : 'ask',
-        withoutWaiting: true,
-      });
+      const approved = await withAnswers(
+        (answers: ApprovalAnswers) => api.bookingRequests.approve(request.id, null, answers),
+        {
+          address: 'ask',
+          child: 'ask',
+          alsoIn: [],
+          earlier: (await overtaking.get(queueOf(request))) ? undefined : 'ask',
+          withoutWaiting: true,
+        },
+        refusal => ask(request, refusal),
+      );
       if (!approved) return false;
       setAnswers(last => ({ ...last, [request.id]: approved }));
       show(request, { status: 'approved' });
@@ -102,24 +107,12 @@ export function useApproval({ reload, show }: ApprovalOptions) {
     });
   }
 
-  /** Approves the request, and asks the user what the host can't know. Returns undefined if he cancels. */
-  async function attempt(request: ListedRequest, said: ApprovalAnswers): Promise<Answer | undefined> {
-    try {
-      return await api.bookingRequests.approve(request.id, null, said);
-    } catch (error) {
-      const asked = ask(request, error as CallFailure);
-      if (!asked) throw error;
-      const answer = await asked;
-      return answer && attempt(request, { ...said, ...answer });
-    }
-  }
-
-  function ask(request: ListedRequest, failure: CallFailure) {
-    const { code, details } = failure;
+  function ask(request: ListedRequest, refusal: CallFailure) {
+    const { code, details } = refusal;
     if (code === 'CHILD_UNCONFIRMED') return askWhoItIs(request, details as Child[]);
-    if (code === 'SECOND_SEAT_UNCONFIRMED') return askAboutSeat(failure, request.studentName, request.group);
     if (code === 'EARLIER_UNCONFIRMED') return askAboutEarlier(request, details as Earlier);
     if (code === 'ADDRESS_UNCONFIRMED') return askWhoseAddress(details as Address);
+    return askAboutSeat(refusal, request.studentName, request.group);
   }
 
   async function askWhoItIs(request: ListedRequest, children: Child[]) {

@@ -1,6 +1,7 @@
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { OtherGroup } from '../../../host/lib/enrolment/second-seat.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { withAnswers } from '../../shell/data/answers.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { listGroups, type NamedGroup } from './other-seats.ts';
@@ -12,14 +13,14 @@ const withTerm = ({ name, semester, ...group }: OtherGroup) => ({
 });
 
 /**
- * Asks whether a student is to have a second seat in a subject, once the host has refused it with
- * `SECOND_SEAT_UNCONFIRMED`. Returns what allows it, or undefined if the user cancels.
+ * Asks whether a student is to have a second seat in a subject, if that is why the host has refused it. The answer is what
+ * allows it, or undefined if the user cancels.
  */
 export function useSecondSeat(action: 'approve' | 'confirm' | 'transfer') {
   const t = useVerticalT();
   const confirm = useConfirm();
-  return async (failure: CallFailure, student = '—', group?: NamedGroup | null) => {
-    const others = failure.details as OtherGroup[];
+
+  async function ask(others: OtherGroup[], student = '—', group?: NamedGroup | null) {
     const isMeant = await confirm({
       title: t(`groups.second_seat.${action}_title`, {
         student: isolated(student),
@@ -30,28 +31,19 @@ export function useSecondSeat(action: 'approve' | 'confirm' | 'transfer') {
       staysOpen: true,
     });
     return isMeant ? { alsoIn: others.map(({ id }) => id) } : undefined;
-  };
+  }
+
+  return ({ code, details }: CallFailure, student?: string, group?: NamedGroup | null) =>
+    code === 'SECOND_SEAT_UNCONFIRMED' ? ask(details as OtherGroup[], student, group) : undefined;
 }
 
-/**
- * Makes a call that gives a student a seat, and repeats it with `alsoIn` if it is refused and the user wants it
- * nevertheless. Returns false if he cancels.
- */
+/** Makes a call that gives a student a seat. Returns false if he would get a second one in the subject, and the user cancels. */
 export function useSeating(action: 'confirm' | 'transfer') {
   const ask = useSecondSeat(action);
-  return async function seat<T>(
-    call: (alsoIn: string[]) => Promise<T>,
-    student?: string,
-    group?: NamedGroup | null,
-    alsoIn: string[] = [],
-  ): Promise<T | false> {
-    try {
-      return await call(alsoIn);
-    } catch (error) {
-      const failure = error as CallFailure;
-      if (failure.code !== 'SECOND_SEAT_UNCONFIRMED') throw failure;
-      const answer = await ask(failure, student, group);
-      return answer ? seat(call, student, group, answer.alsoIn) : false;
-    }
-  };
+  return <T>(call: (alsoIn: string[]) => Promise<T>, student?: string, group?: NamedGroup | null) =>
+    withAnswers(
+      ({ alsoIn }: { alsoIn: string[] }) => call(alsoIn),
+      { alsoIn: [] },
+      refusal => ask(refusal, student, group),
+    );
 }
