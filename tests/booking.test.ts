@@ -420,6 +420,28 @@ test('a receipt that one desk rejected is not confirmed at the other, whose list
   expect(await api.bookingRequests.get(id)).toMatchObject({ paymentStatus: 'confirmed' });
 });
 
+test('a child whose payment one desk rejected gets a seat at the other only if that is meant, and none where payments are confirmed first', async () => {
+  const child = { studentName: 'يوسف هاني', parentPhone: '+201512345679' };
+  const paid = { paymentMethod: 'e_wallet', paymentStatus: 'confirmed' } as const;
+  const { id } = await make.row(schema.bookingRequests, { ...child, ...paid });
+  await setSettings({ paymentsEnabled: true });
+  await open('/booking-requests');
+  const request = page.getByRole('row').filter({ hasText: child.studentName });
+  await request.waitFor();
+  await api.bookingRequests.updatePayment(id, 'rejected');
+  await request.getByRole('button', { name: 'قبول' }).click();
+  await page.getByText('لازم تأكيد الدفع قبل القبول').waitFor();
+
+  await setSettings({ paymentRequireConfirmation: false });
+  onTestFinished(async () => void (await setSettings({ paymentRequireConfirmation: true })));
+  await open('/booking-requests');
+  await request.getByRole('button', { name: 'قبول' }).click();
+  await page.getByRole('heading', { name: 'الدفع مرفوض. تقبل الطلب برضه؟' }).waitFor();
+  expect(await api.bookingRequests.get(id)).toMatchObject({ status: 'pending' });
+  await button('اقبل برضه').click();
+  await request.getByText('مقبولة').waitFor();
+});
+
 test('a receipt that was already confirmed for a neighbour is confirmed again only if the desk wants it', async () => {
   const transfer = { paymentMethod: 'e_wallet', paymentReference: '990188123' } as const;
   const neighbour = { studentName: 'سلمى فؤاد', parentPhone: '+201112345678', paymentStatus: 'confirmed' };

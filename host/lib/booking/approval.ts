@@ -60,6 +60,8 @@ export interface ApprovalAnswers {
   alsoIn?: string[];
   /** `ask` refuses the approval if more older requests wait for the group than seats would remain. */
   earlier?: 'ask';
+  /** `ask` refuses the approval if the payment was rejected, mostly by a colleague after the page was loaded. */
+  rejectedPayment?: 'ask';
   /** Answers once the approval is stored, and `awaitConfirmation` after the mail. */
   withoutWaiting?: boolean;
 }
@@ -115,13 +117,15 @@ export async function awaitConfirmation(requestId: string) {
 }
 
 async function approve(transaction: Database, ctx: SessionContext, approval: Approval) {
-  const { id, note, address, child = 'new', alsoIn, earlier } = approval;
+  const { id, note, address, child = 'new', alsoIn, earlier, rejectedPayment } = approval;
   const [, request] = await together(
     () => requirePermission(ctx, 'booking_requests.approve', transaction),
     () => lockRequest(transaction, eq(requests.id, id)),
   );
   assertTenantOwns(ctx, request, 'Booking request');
   if (request.status !== 'pending') throw refused('request_decided', 'Booking request already processed');
+  if (rejectedPayment === 'ask' && request.paymentStatus === 'rejected')
+    throw codedError('PAYMENT_REJECTED', 'Nobody has said that the request counts without its payment');
 
   const { requestedGroupId: groupId } = request;
   const email = address === 'leave' ? null : request.parentEmail;

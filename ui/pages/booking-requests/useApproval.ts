@@ -67,6 +67,7 @@ export function useApproval({ reload, show }: ApprovalOptions) {
           address: 'ask',
           child: 'ask',
           alsoIn: [],
+          rejectedPayment: 'ask',
           earlier: (await overtaking.get(queueOf(request))) ? undefined : 'ask',
           withoutWaiting: true,
         },
@@ -79,7 +80,11 @@ export function useApproval({ reload, show }: ApprovalOptions) {
       followMail(request, approved);
       return approved;
     },
-    { failed: 'booking_requests.toast.approve_failed', after: reload },
+    {
+      failed: 'booking_requests.toast.approve_failed',
+      codes: { PAYMENT_REJECTED: 'booking_requests.validation.payment_required' },
+      after: reload,
+    },
   );
 
   /** Replaces the last code: several side by side would cover the next requests' buttons. */
@@ -109,10 +114,22 @@ export function useApproval({ reload, show }: ApprovalOptions) {
 
   function ask(request: ListedRequest, refusal: CallFailure) {
     const { code, details } = refusal;
+    if (code === 'PAYMENT_REJECTED' && !isBlocked({ ...request, paymentStatus: 'rejected' }))
+      return askAboutPayment(request);
     if (code === 'CHILD_UNCONFIRMED') return askWhoItIs(request, details as Child[]);
     if (code === 'EARLIER_UNCONFIRMED') return askAboutEarlier(request, details as Earlier);
     if (code === 'ADDRESS_UNCONFIRMED') return askWhoseAddress(details as Address);
     return askAboutSeat(refusal, request.studentName, request.group);
+  }
+
+  async function askAboutPayment({ studentName }: ListedRequest) {
+    const isMeant = await confirm({
+      title: t('booking_requests.rejected_payment.title'),
+      body: studentName, // the user may have gone on with the next row
+      confirmText: t('booking_requests.earlier.btn'),
+      staysOpen: true,
+    });
+    return isMeant ? { rejectedPayment: undefined } : undefined;
   }
 
   async function askWhoItIs(request: ListedRequest, children: Child[]) {
