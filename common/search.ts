@@ -39,16 +39,16 @@ const NUMBER = /^[\s\d+()./-]*\d[\s\d+()./-]*$/;
 
 /**
  * A regular expression for JavaScript and PostgreSQL alike, so that lists and the database find the same. It matches
- * texts as they are stored, and takes what was typed literally.
+ * texts as they are stored, and takes what was typed literally. After "abd", El is a part of the name, not its article.
  */
-export function searchPattern(search: string) {
+export function searchPattern(search: string, followsAbd = false) {
   const text = plain(search).slice(0, LONGEST);
   if (NUMBER.test(text)) return numberPattern(text.replace(/[^\d+]/g, ''));
   const words = text
     .replace(/\s+|(?<=\p{L})['’‘`-]+(?=\p{L})/gu, ' ')
     .replace(/(?<=\S)(?=ال)/g, ' ') // نورالدين is found as نور الدين too
     .replace(/(?<=[a-z])(?=[ae]l(?:di|dee))/g, ' ') // noureldin as Nour El Din
-    .replace(/(?<!abd )\b([ae]l) ?(?=[a-z])/g, '$1\n') // elsayed as El Sayed
+    .replace(/(?<!abd )\b([ae]l) ?(?=[a-z])/g, followsAbd ? '$1 ' : '$1\n') // elsayed as El Sayed
     .replace(/(?<=\babd(?: ?[ae]l)?)(?=[a-z])/g, ' '); // abdelrahman as Abd El Rahman
   return spelling(words, `[${MARKS}]*`);
 }
@@ -78,11 +78,7 @@ const spelling = (text: string, between: string) =>
 export function wordPatterns(search: string) {
   const text = plain(search).slice(0, LONGEST);
   const words = NUMBER.test(text) ? [text] : text.split(/\s+/);
-  return words.map((word, i) => {
-    const pattern = searchPattern(word);
-    // "abd elrahman" is Abdel Rahman too.
-    return words[i - 1] === 'abd' ? pattern.replace(AFTER_ARTICLE, `${APART}*`) : pattern;
-  });
+  return words.map((word, i) => searchPattern(word, words[i - 1] === 'abd'));
 }
 
 /**
