@@ -2,7 +2,7 @@ import { and, eq, gt, not } from 'drizzle-orm';
 import { type Database, schema } from '../../db/client.ts';
 import type { SessionContext } from './identity/session.ts';
 import { type Caller, requireTenant } from './identity/tenant.ts';
-import { findOrAdd, ofTenant, referredBy } from './rows.ts';
+import { ofTenant, referredBy } from './rows.ts';
 
 const { branches, groups, user: users } = schema;
 
@@ -29,18 +29,12 @@ export async function findOwnBranchId(db: Database, ctx: SessionContext) {
 
 /** Adds the branch if the centre has none yet. */
 export async function getDefaultBranchId(db: Database, tenantId: string): Promise<string> {
-  const { id } = await findOrAdd(
-    () =>
-      db
-        .select({ id: branches.id })
-        .from(branches)
-        .where(and(eq(branches.tenantId, tenantId), branches.isDefault)),
-    () =>
-      db
-        .insert(branches)
-        .values({ tenantId, name: 'Main Branch', isDefault: true })
-        .onConflictDoNothing()
-        .returning({ id: branches.id }),
-  );
-  return id;
+  const [branch] = await db
+    .select({ id: branches.id })
+    .from(branches)
+    .where(and(eq(branches.tenantId, tenantId), branches.isDefault));
+  if (branch) return branch.id;
+  // A centre has only one: if another desk is adding it, this waits, and adds nothing.
+  await db.insert(branches).values({ tenantId, name: 'Main Branch', isDefault: true }).onConflictDoNothing();
+  return getDefaultBranchId(db, tenantId);
 }

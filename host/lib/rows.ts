@@ -5,7 +5,6 @@ import { isRecord } from '../../common/input.ts';
 import type { Database } from '../../db/client.ts';
 import { assertTenantOwns, type Caller, tenantIdFor } from './identity/tenant.ts';
 import { invalidValue } from './input.ts';
-import { refused } from './reasons.ts';
 
 /** Limits a statement to the rows of the caller's centre. Without a centre, no row matches. */
 export function ofTenant(ctx: Caller, table: { tenantId: PgColumn }): SQL {
@@ -82,22 +81,6 @@ export function ownedRows<T extends TenantTable>(table: T, label: string, missin
   }
 
   return { get, find, lock, update, remove };
-}
-
-const MOST_LOOKS = 3;
-
-/**
- * `add` returns no row if another desk has just inserted it: then `find` is called again. If it still finds nothing,
- * the row that prevents the insert belongs to another centre.
- */
-export async function findOrAdd<Row>(find: () => PromiseLike<Row[]>, add: () => PromiseLike<Row[]>) {
-  for (let looks = 0; looks < MOST_LOOKS; looks++) {
-    const [row] = await find();
-    if (row) return row;
-    const [added] = await add();
-    if (added) return added;
-  }
-  throw refused('still_in_the_way', 'A row that cannot be seen is in the way');
 }
 
 type Id = string | null | undefined;

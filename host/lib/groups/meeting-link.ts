@@ -12,8 +12,7 @@ import { type Family, loadCenterName, loadEnrolledRecipients } from '../notifica
 import type { ChannelResult } from '../notifications/notice.ts';
 import { findReachable, findUnreached } from '../notifications/reached.ts';
 import { sendNotification } from '../notifications/service.ts';
-import { codedError } from '../reasons.ts';
-import { findOrAdd } from '../rows.ts';
+import { codedError, refused } from '../reasons.ts';
 
 /* Messages to families about a group's online lessons, and the history of its meeting link. */
 
@@ -188,66 +187,59 @@ interface Claim {
  */
 async function claim(
   db: Database,
-  group: Group,
-  lesson: Lesson & { said: string },
+  { id: groupId, tenantId }: Group,
+  { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, said }: Lesson & { said: string },
   students: Family[],
   lastSentAt?: string,
 ): Promise<Claim> {
-  const { id: groupId, tenantId } = group;
-  const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, said } = lesson;
-  let lacking = students;
-  let recipients = students;
+  const ofLesson = {
+    tenantId,
+    groupId,
+    occurrenceDate,
+    occurrenceStartTime,
+    reminderKind: 'manual',
+  } as const;
   const inProgress = { statusSummary: 'in_progress', sentAt: now() };
-  const claimed = await findOrAdd(
-    async () => {
-      const sendings = await db
-        .select()
-        .from(reminders)
-        .where(
-          and(
-            eq(reminders.tenantId, tenantId),
-            eq(reminders.groupId, groupId),
-            eq(reminders.reminderKind, 'manual'),
-          ),
-        )
-        .orderBy(asc(reminders.sentAt))
-        .for('update');
-      const last = sendings.find(
-        sending =>
-          sending.occurrenceDate === occurrenceDate && sending.occurrenceStartTime === occurrenceStartTime,
-      );
-      if (!last) return [];
-      // If the lesson was moved and moved back, its other time may have been announced since.
-      const since = sendings.slice(sendings.indexOf(last)).map(({ id }) => id);
-      const references = { type: REFERENCE_TYPE, ids: since };
-      lacking = await findUnreached(db, tenantId, references, students, said);
-      const reachable = await findReachable(db, tenantId, lacking);
-      const told = students.length - lacking.length;
-      const sentAt = last.sentAt.toISOString();
-      if (sentAt !== lastSentAt || !reachable.length) {
-        const reachedNobody = /^(no_recipients|sent:0 )/.test(last.statusSummary ?? '');
-        const untold = reachable.map(({ name }) => name);
-        const details = { sentAt, reachedNobody, untold, told, missed: lacking.map(toCall) };
-        throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', details);
-      }
-      if (told) recipients = reachable;
-      return db.update(reminders).set(inProgress).where(eq(reminders.id, last.id)).returning();
-    },
-    () =>
-      db
-        .insert(reminders)
-        .values({
-          tenantId,
-          groupId,
-          occurrenceDate,
-          occurrenceStartTime,
-          reminderKind: 'manual',
-          ...inProgress,
-        })
-        .onConflictDoNothing()
-        .returning(),
+  const [first] = await db
+    .insert(reminders)
+    .values({ ...ofLesson, ...inProgress })
+    .onConflictDoNothing() // waits for another desk that is claiming it
+    .returning();
+  if (first) return { ...first, recipients: students, lacking: students };
+
+  const sendings = await db
+    .select()
+    .from(reminders)
+    .where(
+      and(
+        eq(reminders.tenantId, tenantId),
+        eq(reminders.groupId, groupId),
+        eq(reminders.reminderKind, 'manual'),
+      ),
+    )
+    .orderBy(asc(reminders.sentAt))
+    .for('update');
+  const last = sendings.find(
+    sending =>
+      sending.occurrenceDate === occurrenceDate && sending.occurrenceStartTime === occurrenceStartTime,
   );
-  return { ...claimed, recipients, lacking };
+  if (!last) throw refused('still_in_the_way', 'The claim of another centre is in the way');
+
+  // If the lesson was moved and moved back, its other time may have been announced since.
+  const since = sendings.slice(sendings.indexOf(last)).map(({ id }) => id);
+  const references = { type: REFERENCE_TYPE, ids: since };
+  const lacking = await findUnreached(db, tenantId, references, students, said);
+  const reachable = await findReachable(db, tenantId, lacking);
+  const told = students.length - lacking.length;
+  const sentAt = last.sentAt.toISOString();
+  if (sentAt !== lastSentAt || !reachable.length) {
+    const reachedNobody = /^(no_recipients|sent:0 )/.test(last.statusSummary ?? '');
+    const untold = reachable.map(({ name }) => name);
+    const details = { sentAt, reachedNobody, untold, told, missed: lacking.map(toCall) };
+    throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', details);
+  }
+  await db.update(reminders).set(inProgress).where(eq(reminders.id, last.id));
+  return { id: last.id, sentAt: inProgress.sentAt, recipients: told ? reachable : students, lacking };
 }
 
 function tally(results: ChannelResult[]) {
