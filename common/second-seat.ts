@@ -13,6 +13,9 @@ export const isSecondSeat = (group: Place, other: Place) =>
   other.subjectId === group.subjectId &&
   runsBeside(group, other);
 
+/** Whether a student who sits in `other` gets no seat in `group`: he sits there already, or would have a second one. */
+export const isRival = (group: Place, other: Place) => other.id === group.id || isSecondSeat(group, other);
+
 /** Before each term, students are booked for it while they still sit in the last one's groups. */
 function runsBeside({ semester: term }: Term, { semester: other }: Term) {
   if (!other || other.endDate === term?.endDate) return true; // lessons often go on after a term's last day

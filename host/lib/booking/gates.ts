@@ -1,7 +1,7 @@
 import { and, eq, gt, gte, inArray, isNull, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { normalizeEmail } from '../../../common/email.ts';
-import { isSecondSeat } from '../../../common/second-seat.ts';
+import { isRival } from '../../../common/second-seat.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
@@ -81,7 +81,7 @@ async function findRivals(db: Database, { requestedGroupId }: Wish, subjectId: s
     .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
     .where(and(ofTenant(null, groups), eq(groups.subjectId, subjectId)));
   const requested = found.find(({ id }) => id === requestedGroupId) ?? { id: '', subjectId };
-  return found.filter(group => group === requested || isSecondSeat(requested, group)).map(({ id }) => id);
+  return found.filter(group => isRival(requested, group)).map(({ id }) => id);
 }
 
 /** Uses the database's clock, since `createdAt` comes from it. */

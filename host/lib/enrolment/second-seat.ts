@@ -1,5 +1,5 @@
 import { and, eq, inArray, or } from 'drizzle-orm';
-import { isSecondSeat } from '../../../common/second-seat.ts';
+import { isRival, isSecondSeat } from '../../../common/second-seat.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Subscription } from '../../../db/schema/index.ts';
 import { branchOfGroup } from '../branches.ts';
@@ -86,7 +86,5 @@ export async function findSeated(db: Database, ctx: Caller, groupId: string, stu
           ),
         ),
   );
-  const counts = (seat: (typeof seats)[number]) =>
-    seat.id === groupId || (group && isSecondSeat(group, seat));
-  return new Set(seats.filter(counts).map(({ studentId }) => studentId));
+  return new Set(seats.filter(seat => group && isRival(group, seat)).map(({ studentId }) => studentId));
 }
