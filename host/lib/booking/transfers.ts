@@ -34,11 +34,10 @@ export async function refuseUsedTransfer(ctx: SessionContext, id: string) {
       ),
     )
     .orderBy(desc(createdAt));
-  const used = confirmed.find(other => {
-    const otherNumber = transferOf(other);
-    const isSame = number.endsWith(otherNumber) || otherNumber.endsWith(number);
-    return otherNumber && isSame && !isOneFamilysDay(own, other);
-  });
+  const isSame = (other: string) => number.endsWith(other) || other.endsWith(number);
+  const used = confirmed
+    .filter(transferOf)
+    .find(other => isSame(transferOf(other)) && !isOneFamilysDay(own, other));
   if (used)
     throw codedError('TRANSFER_UNCONFIRMED', 'Another confirmed payment has this reference', {
       name: used.studentName,
