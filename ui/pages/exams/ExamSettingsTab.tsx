@@ -58,10 +58,15 @@ interface ExamSettingsOptions {
 export function useExamSettings(exam: OpenExam, { isShown, show, after }: ExamSettingsOptions) {
   const drafts = useDrafts();
   const papers = usePapers(exam.papers);
+  const n = exam.questions.length;
   const form = useForm({
     initial: useMemo(() => toValues(exam), [exam]),
     follows: true,
-    rules: values => examRules(values, exam),
+    rules: values => ({
+      ...examRules(values, exam),
+      // Marks are whole numbers: with a lower total, the first questions would be worth nothing.
+      totalMarks: (values.totalMarks ?? n) < n && { key: 'exams.validation.total_too_small', params: { n } },
+    }),
     record: ({ freeNavigation, ...values }) => ({
       ...toExamInput(values),
       description: values.description.trim(),

@@ -222,6 +222,9 @@ test('a total changes the marks only after a confirmation, and is dropped when i
   const marks = async () => (await api.exams.get(exam.id))?.questions.map(row => row.marks);
   const total = page.getByLabel('إجمالي الدرجات');
   await open(`/exams/${exam.id}`);
+  await total.fill('1');
+  await button('حفظ').click();
+  await page.getByText('الامتحان فيه 2 سؤال، وأقل درجة للسؤال 1').waitFor();
   await total.fill('20');
   const came = { examId: exam.id, sessionToken: 'came', totalMarks: 10, status: 'submitted' } as const;
   await make.row(schema.examAttempts, { ...came, studentId: (await make.student()).id });
