@@ -1,5 +1,6 @@
 import { latinDigits } from '../../../common/digits.ts';
 import { withoutUnseen } from '../../../common/input.ts';
+import { LETTER, SIGN, STAR } from './sheet-lines.ts';
 
 /*
  * In plain text, "2³" is copied as "23", and nothing is left of the line below a word. What the copied page marks in this
@@ -120,17 +121,20 @@ function writeBrackets(written: string[], line: Letter[], plain: string) {
   }
 }
 
-const LABEL = String.raw`\(?\s*[a-fأابجدهوتث]ـ*\s*[)./–-]\s*`;
+/** As the sheet is read, but "أ)-" has two signs, and "هـذا" is a stretched word. */
+const LABEL = String.raw`(?!\p{L}ـ+\p{L})${LETTER}(?:${SIGN}|:\s*){1,2}`;
+const BEFORE_LABEL = String.raw`(?:[\s(]|${STAR})`;
+const CAN_BEGIN = new RegExp(`(?:^|${BEFORE_LABEL})$`);
+const BEGINS_WITH_LABEL = new RegExp(`^${BEFORE_LABEL}*${LABEL}`, 'iu');
 /** British papers print "A iron". */
-const ENDS_WITH_LABEL = new RegExp(String.raw`(?:^|\s)${LABEL}$|^[a-f]\s+$`, 'iu');
-const ENDS_OPTION = new RegExp(String.raw`^[\s.,;؛،]*(?:[*✓✔✅]\s*)?(?:$|${LABEL})`, 'iu');
-const BEGINS_WITH_LABEL = new RegExp(`^${LABEL}`, 'iu');
+const ENDS_WITH_LABEL = new RegExp(String.raw`(?:^|${BEFORE_LABEL})${LABEL}$|^[a-f]\s+$`, 'iu');
+const ENDS_OPTION = new RegExp(`^(?:[.,;؛،]|${BEFORE_LABEL})*(?:$|${LABEL})`, 'iu');
 const BEGINS_WITH_NUMBER = /^\(?\s*\p{Nd}+\s*[)./–-]/u;
 
 /** Teachers also underline numbers, headings and the right option. */
 function isAskedAbout(lined: string, before: string, after: string) {
   const isOption = ENDS_WITH_LABEL.test(before) && ENDS_OPTION.test(after);
-  const hasLabel = /(^|[\s(])$/.test(before) && BEGINS_WITH_LABEL.test(lined + after);
+  const hasLabel = CAN_BEGIN.test(before) && BEGINS_WITH_LABEL.test(lined + after);
   const hasNumber = !before && BEGINS_WITH_NUMBER.test(lined + after);
   const isHeading = /:\s*$/.test(lined) || /^\s*:/.test(after);
   return /[\p{L}\p{N}]/u.test(lined) && !isOption && !hasLabel && !hasNumber && !isHeading;

@@ -11,9 +11,9 @@ const KEYS: Record<string, string> = {
   ...{ ت: 'c', ث: 'd' },
 };
 /** ج and ه are usually written "جـ" and "هـ". */
-const LETTER = `([a-f${Object.keys(KEYS).join('')}])ـ*`;
+export const LETTER = `([a-f${Object.keys(KEYS).join('')}])ـ*`;
 /** In text copied from a PDF, the bracket of "أ)" can be reversed. */
-const SIGN = String.raw`\s*([)./ـ–-]|\((?=\s))\s*`;
+export const SIGN = String.raw`\s*([)./ـ–-]|\((?=\s))\s*`;
 export const STAR = '[*✓✔✅]';
 /** Chat assistants write "- أ) طنطا", and teachers on WhatsApp "🔹 أ) طنطا". */
 const BULLET = String.raw`(?:^(?!${STAR})[-•\p{So}]\s+)?`;
