@@ -6,7 +6,7 @@ const ARABIC = /[\u0620-\u064A]/;
 /** Between letters and signs that are read from right to left. */
 const RUN = /[^\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF\n]+/g;
 /** But not NaOH. */
-const WORD = /[a-zA-Z][a-z]{3}/;
+export const WORD = /[a-zA-Z][a-z]{3}/;
 /** Signs between blanks belong to the sentence, as do "1:", "2)" and a full stop. The formula is what is left. */
 const FORMULA =
   /^((?:\s|[^\p{L}\p{N}\s]+(?=\s)|\p{Nd}+[:).-](?=\s))*)(.*?)([.:!]*(?:\s|(?<=\s)[^\p{L}\p{N}\s]+)*)$/su;

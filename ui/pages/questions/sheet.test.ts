@@ -236,6 +236,22 @@ test.each<[string, string, (string | number)[]]>([
     ],
   ],
   ['a stroke behind its letters', 'س\nأ/ نعم\nب / لا *', ['|س|a=/نعم,b=/لا|b|1', 0, 0]],
+  [
+    'formulas on lines of their own',
+    [
+      'في التفاعل:\nZn + 2HCl → ZnCl2 + H2\nالغاز هو\na) H2 *\nb) O2',
+      'Find x:\n2x = 6\nأوجد x:\n2x = 6\na) 3 *\nb) 4',
+      'If x = 3, 2x = ?\nإذا كان x = 3\na) 6 *\nb) 9',
+      '2 + 2 =\na) 4 *\nb) 5',
+    ].join('\n\n'),
+    [
+      '|في التفاعل:\n\u200EZn + 2HCl → ZnCl2 + H2\u200E\nالغاز هو|a=H2/,b=O2/|a|1',
+      'Find x:\n2x = 6|\u200E2x = 6\u200E\nأوجد x:|a=3/,b=4/|a|1',
+      'If x = 3, 2x = ?|إذا كان x = 3|a=6/,b=9/|a|1',
+      '2 + 2 =||a=4/,b=5/|a|1',
+      ...[0, 0],
+    ],
+  ],
 ])('a sheet with %s', (_, sheet, expected) => {
   expect(read(sheet)).toEqual(expected);
 });

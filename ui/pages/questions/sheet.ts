@@ -1,7 +1,7 @@
 import { withoutUnseen } from '../../../common/input.ts';
 import type { QuestionInput } from '../../../common/questions.ts';
 import { withBrackets } from './bare-letters.ts';
-import { withFormulasInOrder } from './formula-order.ts';
+import { WORD, withFormulasInOrder } from './formula-order.ts';
 import headings from './headings.json' with { type: 'json' };
 import { withReadingTexts } from './reading-texts.ts';
 import {
@@ -241,19 +241,32 @@ function toQuestion(block: Block) {
   return { question, isMarked: answer !== undefined };
 }
 
+/** "Zn + 2HCl → ZnCl2 + H2" is in no language, but "If x = 3" is. */
+const isFormula = (text: string) =>
+  /\p{Sm}/u.test(text) && !isArabic(text) && !WORD.test(text) && !/\b[Ii][fs]\b/.test(text);
+
+/** Among Arabic lines, it would be read from right to left. */
+const inOrder = (text: string) => (isFormula(text) && /[a-z]/i.test(text) ? `\u200E${text}\u200E` : text);
+
 /**
  * A sentence to be translated stays with what is asked about it, and what stands above a question, such as the text that
- * it is about, with the question: of two languages, a student reads one.
+ * it is about, with the question: of two languages, a student reads one. A formula belongs to both.
  */
-function inLanguages(asked: string[]) {
+function inLanguages(lines: string[]) {
+  const asked = lines.filter(text => !isFormula(text));
   const isOneText = asked.some(text => TRANSLATING.test(text));
   const numbered = asked.findIndex(text => NUMBER.test(text) && !isReading(text));
   const question = numbered === -1 && asked.some(isReading) ? asked.length - 1 : numbered;
   const isInArabic = (i: number) => isArabic(asked[isOneText ? 0 : Math.max(i, question)] ?? '');
-  const textOf = (lines: string[]) => withFormulasInOrder(lines.join('\n')) || null;
+  const arabic = asked.filter((_, i) => isInArabic(i));
+  const others = asked.filter((_, i) => !isInArabic(i));
+  // A sheet in two languages can have the same formula twice.
+  const withFormulas = (own: string[]) =>
+    lines.filter((text, i) => own.includes(text) || (isFormula(text) && lines.indexOf(text) === i));
+  const textOf = (texts: string[]) => withFormulasInOrder(texts.join('\n')) || null;
   return {
-    questionText: textOf(asked.filter((_, i) => !isInArabic(i))),
-    questionTextAr: textOf(asked.filter((_, i) => isInArabic(i))),
+    questionText: arabic.length > 0 && others.length === 0 ? null : textOf(withFormulas(others)),
+    questionTextAr: arabic.length > 0 ? textOf(withFormulas(arabic).map(inOrder)) : null,
   };
 }
 
