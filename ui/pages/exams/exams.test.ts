@@ -243,6 +243,17 @@ test('why an exam is not published, and a question not taken from its bank, is t
   await button('انشر').click();
   await page.getByText('درجة النجاح 50، والامتحان كله من 5 بس. قلّلها الأول.').waitFor();
   await api.exams.update(exam.id, { passingMarks: 5 });
+  const optionsOf = (...texts: string[]) =>
+    texts.map((text, i) => ({ key: 'abc'.charAt(i), text, textAr: null }));
+  const choice = await api.exams.addQuestion(exam.id, {
+    questionType: 'mcq',
+    questionText: 'Q',
+    options: optionsOf('go', 'went', 'went'),
+    correctAnswer: 'b',
+  });
+  await button('انشر').click();
+  await page.getByText('سؤال 6: الإجابة الصح مكتوبة في اختيارين').waitFor();
+  await api.exams.updateQuestion(choice.id, { options: optionsOf('go', 'Went', 'went') });
   await button('انشر').click();
   await page.getByText(/ناقصة \(4\)\. سؤال 2: نص السؤال ناقص • سؤال 3: .+ • و1 كمان$/).waitFor();
 });

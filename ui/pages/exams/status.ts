@@ -4,6 +4,7 @@ import { api } from '../../shell/data/api.ts';
 import { useDrafts } from '../../shell/data/drafts.tsx';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
+import type { Question } from '../questions/index.ts';
 import { examTitle, hasClosed } from './exam.ts';
 import { publishRefusals } from './refusals.ts';
 
@@ -19,10 +20,18 @@ export function usePublishing(after: () => unknown, saveSettings = async () => t
       const { passingMarks: pass, totalMarks: total = 0 } = stored ?? {};
       // Without a total, the exam has no questions, and the host says so.
       if (pass && total && pass > total) refuse('exams.validation.pass_above_total', { pass, total });
+      const place = (stored?.questions ?? []).findIndex(hasRightTwice) + 1;
+      if (place > 0) refuse('exams.validation.right_twice', { place });
       return api.exams.publish(id);
     },
     { done: 'exams.toast.published', codes: publishRefusals(t), after },
   );
+}
+
+/** Capitals and vowel signs can be what is asked about. */
+function hasRightTwice({ options, correctAnswer }: Question) {
+  const right = options?.find(({ key }) => key === correctAnswer)?.text;
+  return options?.some(({ key, text }) => text && text === right && key !== correctAnswer);
 }
 
 /** Asks first, since a closed exam can't be published again. */
