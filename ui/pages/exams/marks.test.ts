@@ -76,7 +76,7 @@ test('three equal papers get the same mark everywhere, whatever changes while th
   const marks = card(1).getByLabel('الدرجة');
   await marks.fill('30');
   await page.keyboard.press('Tab');
-  await question.getByText('عدد اللي سلّموا: 3').waitFor();
+  await question.getByText(/عدد اللي سلّموا: 3.* هيفضل هناك زي ما هو/).waitFor();
   await page.keyboard.press('Enter'); // cancels
   await expect.poll(() => marks.inputValue()).toBe('6');
   await card(1).getByRole('button', { name: 'A', exact: true }).click();

@@ -145,7 +145,7 @@ function useQuestionCard({ source, parentId, question, setQuestions, papers: kno
   const { t } = useLanguage();
   const { id } = question;
   const calls = CALLS[source];
-  const papers = usePapers(known);
+  const papers = usePapers(known, t('exams.papers.copies'));
   const show = (changes: Partial<Question>) =>
     setQuestions(list => list.map(row => (row.id === id ? { ...row, ...changes } : row)));
 

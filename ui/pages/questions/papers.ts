@@ -7,15 +7,15 @@ interface Seen {
   papers: number;
 }
 
-/** Asks before a change that would mark papers again. `known` is the number of papers handed in. */
-export function usePapers(known: number) {
+/** Asks before a change that would mark papers again, and adds `note`. `known` is the number of papers handed in. */
+export function usePapers(known: number, note = '') {
   const { t } = useLanguage();
   const confirm = useConfirm();
 
   const ask = (n: number) =>
     confirm({
       title: t('exams.papers.title'),
-      body: t('exams.papers.body', { n }),
+      body: `${t('exams.papers.body', { n })} ${note}`,
       confirmText: t('exams.papers.change'),
       dangerous: true,
       careful: true,
