@@ -20,11 +20,11 @@ import { ExamFields, examRules, toExamInput, toLocalMinute } from './ExamFields.
 import type { OpenExam } from './exam.ts';
 
 const SWITCHES = [
-  ['shuffleQuestions', 'shuffle_questions'],
-  ['shuffleOptions', 'shuffle_options'],
+  ['shuffleQuestions', 'shuffle_questions', 'shared_text_caution'],
+  ['shuffleOptions', 'shuffle_options', 'shuffle_options_caution'],
   ['showScoreImmediately', 'show_score_immediately'],
   ['showCorrectAnswersAfterClose', 'show_correct_after_close'],
-  ['freeNavigation', 'free_navigation'],
+  ['freeNavigation', 'free_navigation', 'shared_text_caution'],
 ] as const;
 
 const toValues = (exam: OpenExam) =>
@@ -131,18 +131,16 @@ export function ExamSettingsTab({ exam, form }: ExamSettingsTabProps) {
           <Field label={t('exams.form.description')}>
             <Textarea {...form.bind('description')} rows={3} />
           </Field>
-          {SWITCHES.map(([name, text]) => (
+          {SWITCHES.map(([name, text, ...cautions]) => (
             <SwitchRow
               key={name}
               {...form.bindChecked(name)}
               label={t(`exams.form.${text}`)}
-              hint={
-                <>
-                  {t(`exams.form.${text}_hint`)}
-                  {name === 'shuffleOptions' && <br />}
-                  {name === 'shuffleOptions' && t('exams.form.shuffle_options_caution')}
-                </>
-              }
+              hint={[`${text}_hint` as const, ...cautions].map(line => (
+                <span key={line} className="block">
+                  {t(`exams.form.${line}`)}
+                </span>
+              ))}
             />
           ))}
         </div>
