@@ -15,6 +15,7 @@ import { ExamSettingsTab, useExamSettings } from './ExamSettingsTab.tsx';
 import { examLink, examTitle, type OpenExam } from './exam.ts';
 import { ResultsTab } from './ResultsTab.tsx';
 import { useEnding, usePublishing } from './status.ts';
+import { UnfinishedWarning } from './UnfinishedWarning.tsx';
 
 const TABS = [
   { id: 'settings', Icon: Settings },
@@ -74,6 +75,7 @@ function ExamBuilder({ exam, setQuestions, reload }: ExamBuilderProps) {
     <>
       <ExamHeader exam={exam} settings={settings} reload={reload} />
       <Tabs value={tab} onChange={setTab} tabs={tabs}>
+        {tab !== 'questions' && <UnfinishedWarning exam={exam} whenNone="hidden" />}
         <div hidden={tab !== 'settings'}>
           <ExamSettingsTab exam={exam} form={settings} />
         </div>

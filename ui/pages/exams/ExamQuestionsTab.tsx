@@ -7,6 +7,7 @@ import { Button, Card, EmptyState } from '../../shell/kit/index.ts';
 import { MathHint, QuestionList, type SetQuestions } from '../questions/index.ts';
 import { BankQuestionPicker } from './BankQuestionPicker.tsx';
 import type { OpenExam } from './exam.ts';
+import { UnfinishedWarning } from './UnfinishedWarning.tsx';
 
 /** If pasting fails halfway, the next try doesn't add the first questions again. */
 const alreadyAdded = new WeakSet<QuestionInput>();
@@ -61,6 +62,7 @@ export function ExamQuestionsTab({ exam, setQuestions, reload }: ExamQuestionsTa
           {t('exams.questions.add_from_bank')}
         </Button>
       </QuestionList>
+      <UnfinishedWarning exam={exam} whenNone="invisible" />
       {picking && <BankQuestionPicker exam={exam} onInserted={reload} onClose={() => setPicking(false)} />}
     </div>
   );

@@ -98,6 +98,27 @@ test('an exam is printed with the options of all its questions, and an open dial
   await button('إلغاء').click();
 });
 
+test('a published exam warns of a question that students get unfinished, and keeps the place of the warning', async () => {
+  const exam = await newExam();
+  await api.exams.addQuestion(exam.id, { questionType: 'essay', questionText: 'Why?' });
+  await api.exams.publish(exam.id);
+  await open(`/exams/${exam.id}`);
+  const warning = page.getByText('الأسئلة الناقصة');
+  await tab('الأسئلة').click();
+  await button('إضافة سؤال').click();
+  await warning.filter({ hasText: '(1)' }).waitFor();
+  await tab('النتايج').click();
+  await warning.waitFor();
+  await tab('الأسئلة').click();
+  await arabicText(2).fill('ليه؟');
+  await card(2).getByLabel('اختيار A').fill('كده');
+  await card(2).getByLabel('اختيار B').fill('أهو');
+  await warning.waitFor({ state: 'hidden' });
+  expect(await warning.boundingBox()).not.toBeNull();
+  await tab('الإعدادات').click();
+  await expect.poll(() => warning.boundingBox()).toBeNull();
+});
+
 test('colleagues whose exams look alike read whose each of them is', async () => {
   const { id: subjectId } = await make.subject();
   const groupOf = async (name: string) => {
