@@ -128,6 +128,11 @@ function MarkedAnswer({ question, answer }: AnswerProps) {
   const { t } = useLanguage();
   const right = isAnswerCorrect(question, answer);
   const Mark = right ? CircleCheck : CircleX;
+  /** "b (Paris)": each student can see the options in another order. */
+  const withOption = (given: string) => {
+    const option = question.options?.find(({ key }) => key === given);
+    return option ? `${given} (${option.text})` : given;
+  };
   return (
     <section className="flex gap-3 rounded-lg border border-line p-3">
       <Mark
@@ -138,8 +143,8 @@ function MarkedAnswer({ question, answer }: AnswerProps) {
       <div className="grid min-w-0 gap-1">
         <QuestionText question={question} />
         <p className="text-ink-2 text-sm">
-          {t('exams.results.chosen')}: <MathText text={answer || '—'} /> · {t('exams.results.correct')}:{' '}
-          <MathText text={question.correctAnswer} />
+          {t('exams.results.chosen')}: <MathText text={withOption(answer) || '—'} /> ·{' '}
+          {t('exams.results.correct')}: <MathText text={withOption(question.correctAnswer)} />
         </p>
       </div>
     </section>

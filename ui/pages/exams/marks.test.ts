@@ -21,7 +21,11 @@ async function handIn(...names: string[]) {
     groupId: group.id,
     subjectId: group.subjectId,
   });
-  const options = ['a', 'b'].map(key => ({ key, text: key, textAr: null }));
+  const options = Object.entries({ a: 'London', b: 'Paris' }).map(([key, text]) => ({
+    key,
+    text,
+    textAr: null,
+  }));
   const choice = await api.exams.addQuestion(exam.id, {
     questionType: 'mcq',
     questionText: 'Which?',
@@ -195,6 +199,7 @@ test('neither marks nor a paper that came since are wiped from the screen of bef
   await open(`/exams/${exam.id}`);
   await tab('النتايج');
   await row('نادية').getByRole('button', { name: 'عرض' }).click();
+  await dialog.getByText('اللى اختاره: b (Paris)').waitFor();
   const marks = dialog.getByLabel('الدرجة الممنوحة');
   await marks.fill('1');
   await api.exams.gradeEssays(id, { [essay.id]: 4 });
