@@ -128,11 +128,6 @@ function MarkedAnswer({ question, answer }: AnswerProps) {
   const { t } = useLanguage();
   const right = isAnswerCorrect(question, answer);
   const Mark = right ? CircleCheck : CircleX;
-  /** "b (Paris)": each student can see the options in another order. */
-  const withOption = (given: string) => {
-    const option = question.options?.find(({ key }) => key === given);
-    return option ? `${given} (${option.text})` : given;
-  };
   return (
     <section className="flex gap-3 rounded-lg border border-line p-3">
       <Mark
@@ -143,11 +138,26 @@ function MarkedAnswer({ question, answer }: AnswerProps) {
       <div className="grid min-w-0 gap-1">
         <QuestionText question={question} />
         <p className="text-ink-2 text-sm">
-          {t('exams.results.chosen')}: <MathText text={withOption(answer) || '—'} /> ·{' '}
-          {t('exams.results.correct')}: <MathText text={withOption(question.correctAnswer)} />
+          {t('exams.results.chosen')}: <AnswerText question={question} answer={answer || '—'} /> ·{' '}
+          {t('exams.results.correct')}: <AnswerText question={question} answer={question.correctAnswer} />
         </p>
       </div>
     </section>
+  );
+}
+
+/** "b (Paris)": each student can see the options in another order. */
+function AnswerText({ question, answer }: AnswerProps) {
+  const option = question.options?.find(({ key }) => key === answer);
+  return (
+    <>
+      <MathText text={answer} />{' '}
+      {option && (
+        <span>
+          (<MathText text={option.text} />)
+        </span>
+      )}
+    </>
   );
 }
 
