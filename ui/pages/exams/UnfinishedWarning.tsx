@@ -5,7 +5,7 @@ import { hasClosed, type OpenExam } from './exam.ts';
 
 interface UnfinishedWarningProps {
   exam: OpenExam;
-  /** "invisible" keeps its place: below the cards, these would move while somebody types. */
+  /** "invisible" keeps its place. Below the question cards, these would move otherwise while somebody types. */
   whenNone: 'hidden' | 'invisible';
 }
 
