@@ -13,11 +13,12 @@ const checkIn = async (studentId: string) =>
 
 test('phones are stored as typed and normalised, and an identity only once', async () => {
   const student = await host.call('students.create', {
-    full_name: 'Omar Ali',
+    full_name: 'Omar Ali\u200F',
     phone: '0101 234 5678',
     parent_phone: '123',
   });
   expect(student).toMatchObject({
+    fullName: 'Omar Ali',
     phone: '0101 234 5678',
     phoneNormalized: '+201012345678',
     parentPhoneNormalized: null,
@@ -30,16 +31,17 @@ test('phones are stored as typed and normalised, and an identity only once', asy
   await expect(api.students.update(brother.id, twin)).rejects.toMatchObject(taken);
 
   const patch = { parentPhone: '01223456789', branchId: null };
-  expect(await api.students.update(student.id, patch)).toEqual({
+  expect(await api.students.update(student.id, { ...patch, fullName: 'ﻋﻤﺮ' })).toEqual({
     ...student,
     ...patch,
+    fullName: 'عمر',
     parentPhoneNormalized: '+201223456789',
   });
   expect(
     await query('select description from activity_log where resource_id = $1 order by created_at', [
       student.id,
     ]),
-  ).toEqual([{ description: 'Created student: Omar Ali' }, { description: 'Updated student: Omar Ali' }]);
+  ).toEqual([{ description: 'Created student: Omar Ali' }, { description: 'Updated student: عمر' }]);
 });
 
 test('duplicates are found by the same number in any form, the likeliest first', async () => {

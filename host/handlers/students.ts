@@ -27,7 +27,7 @@ import { findOfBranch, ofBranch } from '../lib/students/branch.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
-import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
+import { asStored, insertStudent, rethrowFriendly } from '../lib/students/record.ts';
 import { together } from '../lib/together.ts';
 import { finishBeforeEnd } from '../lib/under-way.ts';
 
@@ -117,7 +117,7 @@ export const studentOperations = {
     await requirePermission(ctx, 'students.edit');
     const db = getDb();
     const before = await rows.find(db, ctx, id);
-    const changes = withNormalizedPhones(fieldsOf(patch, FIELDS, { camelFirst: ['branchId'] }));
+    const changes = asStored(fieldsOf(patch, FIELDS, { camelFirst: ['branchId'] }));
     await assertOwnReferences(db, ctx, { Branch: [branches, changes.branchId] });
     const student = await rows.update(db, ctx, id, changes).catch(rethrowFriendly);
     await recordActivity(ctx, 'student.update', `Updated student: ${student.fullName}`, about(student));

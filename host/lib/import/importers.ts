@@ -15,7 +15,7 @@ import { LONGEST_TEXT } from '../../../common/input.ts';
 import { schema } from '../../../db/client.ts';
 import type { Gender } from '../../../db/schema/academic.ts';
 import { refused } from '../reasons.ts';
-import { withNormalizedPhones } from '../students/record.ts';
+import { asStored } from '../students/record.ts';
 import { freeEmails } from '../teacher-emails.ts';
 import { type Importer, reject } from './batch.ts';
 import { loadNames, type Names } from './names.ts';
@@ -30,7 +30,7 @@ export function studentImporter(
 ): Importer<typeof students.$inferInsert & { id: string }> {
   return {
     read: row =>
-      withNormalizedPhones({
+      asStored({
         id: randomUUID(),
         tenantId,
         branchId,

@@ -1,3 +1,4 @@
+import { withoutUnseen } from '../../../common/input.ts';
 import { normalizePhone } from '../../../common/phone.ts';
 import { type Database, StatementError, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
@@ -16,6 +17,14 @@ export const withNormalizedPhones = <T extends Partial<Pick<Student, 'phone' | '
   ...(values.parentPhone !== undefined && { parentPhoneNormalized: normalizePhone(values.parentPhone) }),
 });
 
+/** Names can come from a PDF. */
+export const asStored = <T extends Partial<Pick<Student, 'fullName' | 'phone' | 'parentPhone'>>>(
+  values: T,
+) => ({
+  ...withNormalizedPhones(values),
+  ...(typeof values.fullName === 'string' && { fullName: withoutUnseen(values.fullName) }),
+});
+
 export function rethrowFriendly(error: unknown): never {
   if (error instanceof StatementError && error.constraint === 'uniq_students_identity_per_tenant') {
     throw codedError(
@@ -27,10 +36,6 @@ export function rethrowFriendly(error: unknown): never {
 }
 
 export async function insertStudent(db: Database, values: typeof students.$inferInsert) {
-  const [student] = await db
-    .insert(students)
-    .values(withNormalizedPhones(values))
-    .returning()
-    .catch(rethrowFriendly);
+  const [student] = await db.insert(students).values(asStored(values)).returning().catch(rethrowFriendly);
   return student as Student;
 }
