@@ -5,6 +5,7 @@ import type { Student } from '../../../db/schema/index.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { inUse } from '../rows.ts';
+import { foldName } from '../students/names.ts';
 import { findKnownStudents, findRepeatedChildren, folded, isAmong } from '../students/same-child.ts';
 import { together } from '../together.ts';
 import { loadNames, NAMES_OF_SUBJECT, type NameSource } from './names.ts';
@@ -173,17 +174,17 @@ async function findStudents(ctx: SessionContext, children: Child[]): Promise<Fou
             inUse(ctx, students),
             isAmong(
               folded(students.fullName),
-              children.map(({ fullName }) => fold(fullName)),
+              children.map(({ fullName }) => foldName(fullName)),
             ),
           ),
         ),
   );
-  const byName = Map.groupBy(namesakes, ({ fullName }) => fold(fullName));
+  const byName = Map.groupBy(namesakes, ({ fullName }) => foldName(fullName));
   return recognized.map(({ known: [known], inDoubt }, i) => {
     const child = children[i] as Child;
     // If only one of two namesakes has a phone, they may be the same child, whose phone was added to the list later.
     const unsure = byName
-      .get(fold(child.fullName))
+      .get(foldName(child.fullName))
       ?.filter(other => hasPhone(other) !== hasPhone(child) && !inDoubt.some(({ id }) => id === other.id));
     const people = known ? [known] : [...inDoubt, ...(unsure ?? [])];
     return {

@@ -32,6 +32,8 @@ test('a child is known by a phone in common and his name, and where letters leav
   await make.student({ fullName: 'محمد', ...phones(null, '01255500012') });
   await make.student({ fullName: 'محمد عمر', ...phones(null, '01255500012') });
   await make.student({ fullName: 'يوسف خالد علي', ...phones(null, '01255500015') });
+  await make.student({ fullName: '3- زينة علي', ...phones(null, null) });
+  await make.student({ fullName: '٤ـ زينة علي حسن', ...phones(null, '01255500016') });
   const older = make.earlier.studentWithoutNormalizedPhones;
   await older({ fullName: 'قديم', ...phones('+20 105 550 0007', '٠١٢٥٥٥٠٠٠٠٧') });
   const edited = { phone: '01055500011', phoneNormalized: '+201055500011' };
@@ -78,6 +80,8 @@ test('a child is known by a phone in common and his name, and where letters leav
     ['قديم محمد', '01055500007', null, 'قديم'],
     ['نادر', null, '01255500011', 'نادر'],
     ['اسماء', null, null, 'أسماء'],
+    ['زينة علي', null, null, '3- زينة علي'],
+    ['زينة حسن', null, '01255500016', '٤ـ زينة علي حسن'],
     ['جنى', null, '966501234567', 'جنى'],
     ['جنى', '+966501234567', null, 'جنى'],
   ];

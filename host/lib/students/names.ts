@@ -1,7 +1,13 @@
 import { differByOneLetter } from '../../../common/letters.ts';
-import { plain } from '../../../common/search.ts';
+import { fold, plain } from '../../../common/search.ts';
 
 /* The same child can have a shorter name in another record: محمد علي for محمد أحمد علي. */
+
+/** "1- أحمد علي" is أحمد علي, from a numbered list. A regular expression for JavaScript and PostgreSQL alike. */
+export const LIST_NUMBER = '^[\\d\\s().:/_-]+';
+const listNumber = new RegExp(LIST_NUMBER);
+
+export const foldName = (name: string) => fold(name).replace(listNumber, '');
 
 /** `unsure`: only somebody who knows the family can say. */
 export type Likeness = 'same' | 'unsure' | 'other';
@@ -53,6 +59,7 @@ const MOST_WORDS = 8; // each further word doubles the number of short forms
 
 const wordsOf = (name: string) =>
   plain(name)
+    .replace(listNumber, '')
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     // عبد, أبو and the article belong to the word after them.
     .replace(/(?<=^| )(عبد|ابو|abd|abd[eu]l|abou?|abu|el|al) /g, '$1')

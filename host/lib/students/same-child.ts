@@ -1,7 +1,7 @@
 import { and, eq, getTableColumns, isNull, ne, or, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { normalizePhone } from '../../../common/phone.ts';
-import { FOLDING, fold } from '../../../common/search.ts';
+import { FOLDING } from '../../../common/search.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { seatedIn } from '../enrolment/seats.ts';
@@ -9,7 +9,7 @@ import { listGrades } from '../grades.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import { together } from '../together.ts';
-import { areSpelledAlike, compareNames, firstNames, type Likeness } from './names.ts';
+import { areSpelledAlike, compareNames, firstNames, foldName, LIST_NUMBER, type Likeness } from './names.ts';
 
 /* Decides whether two records are the same child, for bookings, approvals, cancellations and imports. */
 
@@ -164,7 +164,7 @@ function samePhonesFirst(found: Compared<Student>[], { phones }: Compared) {
 
 const compared = <Child extends Identity>(child: Child, levels: string[] = []) => ({
   child,
-  name: fold(child.fullName ?? ''),
+  name: foldName(child.fullName ?? ''),
   twoNames: firstNames(child.fullName ?? '', 2),
   threeNames: firstNames(child.fullName ?? '', 3),
   grades: gradesAround(child, levels),
@@ -256,5 +256,8 @@ export function mayHavePhone(field: 'phone' | 'parentPhone', phones: string[]) {
 export const isAmong = (column: PgColumn | SQL, wanted: string[]) =>
   wanted.length ? sql`${column} = any(${sql.param(wanted)}::text[])` : sql`false`;
 
-export const folded = (text: PgColumn) =>
-  sql`regexp_replace(translate(lower(${text}), ${FOLDING.from}, ${FOLDING.to}), ${FOLDING.dropped}, '', 'g')`;
+const DROPPED = `${LIST_NUMBER}|${FOLDING.dropped}`;
+
+/** `foldName` for PostgreSQL. */
+export const folded = (name: PgColumn) =>
+  sql`regexp_replace(translate(lower(${name}), ${FOLDING.from}, ${FOLDING.to}), ${DROPPED}, '', 'g')`;

@@ -110,7 +110,12 @@ const phone: ColumnRules = {
 const grade: ColumnRules = { ifMissing: 'bulk_import.no_grades' };
 
 export const studentsImportConfig = configOf('students', {
-  full_name: { required: true, isChild: true },
+  full_name: {
+    required: true,
+    isChild: true,
+    // "1- أحمد علي", in lists from WhatsApp. The 3 of "3omar" is a letter.
+    normalize: name => name.replace(/^\P{L}*\p{Nd}(?![\p{Nd}A-Za-z])(?:[^\p{L}\p{Nd}]|ـ)*(?=.*\p{L})/u, ''),
+  },
   phone,
   parent_phone: {
     ...phone,
