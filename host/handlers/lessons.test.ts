@@ -222,7 +222,7 @@ test('every desk sees which families expect something else, even if messages fai
     make.enrolment({ groupId, studentId: (await make.student({ fullName, ...values })).id });
   await enrol('by mail', { parentPhone: null });
   await enrol('by WhatsApp', { email: null });
-  await enrol('not at all', { email: 'refused@family.test', parentPhone: '123' });
+  await enrol('not at all', { email: 'refused@family.test', parentPhone: '123', phone: '01012345678' });
   ground.mail.refuse('refused@family.test');
 
   await lessons.cancel(lesson);
@@ -232,7 +232,7 @@ test('every desk sees which families expect something else, even if messages fai
   expect([takesPlace, ...misled]).toMatchObject([
     null,
     { name: 'joined later', told: 'nothing' },
-    { name: 'not at all', phone: '123', told: 'nothing' },
+    { name: 'not at all', phone: '01012345678', told: 'nothing' },
   ]);
 });
 

@@ -56,7 +56,8 @@ export async function loadEnrolledRecipients(db: Database, tenantId: string, gro
       email: isPlaceholderEmail(family.email) ? null : family.email,
       phone,
       isOwnPhone,
-      phoneToCall: phone ?? parents ?? own,
+      // A number from a sheet can lack a digit.
+      phoneToCall: [phone, parents, own].find(number => isValidPhone(number)) ?? parents ?? own,
       locale: 'ar' as const,
     };
   });

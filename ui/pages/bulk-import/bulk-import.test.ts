@@ -138,6 +138,7 @@ test('errors come first, then students who may exist already, who are only added
       'علي حسن,01212345678',
       'شيما محمد,01001234567',
       'منى,0111',
+      'سلمى,0101234567',
       'الإجمالي: 5',
     ].join('\n'),
   );
@@ -148,21 +149,22 @@ test('errors come first, then students who may exist already, who are only added
     'ممكن يكون: علي حسن',
     'ممكن يكون: شيماء محمد · أولى · 01001234567',
     'الصف ده فيه خانة واحدة بس. شيل العلامة لو ده مش اسم.',
+    'رقم التليفون ناقص أو زايد. راجعه.',
     'ممكن يكون مكرر، زي صف 2: هدى · 01112345678',
     '',
   ]);
   await dialog.getByText('من غير عمود مش هيتسجل الصف الدراسي').waitFor();
   await dialog.getByRole('checkbox', { name: '4' }).click();
-  await dialog.getByRole('checkbox', { name: '7' }).click();
-  await dialog.getByRole('button', { name: 'استيراد 2 صف' }).click();
-  await dialog.getByText('2 صف اتضاف بنجاح').waitFor();
+  await dialog.getByRole('checkbox', { name: '8' }).click();
+  await dialog.getByRole('button', { name: 'استيراد 3 صف' }).click();
+  await dialog.getByText('3 صف اتضاف بنجاح').waitFor();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([
     expect.stringContaining('صف 5: ممكن يكون'),
     expect.stringMatching(/^صف 3: ممكن يكون مكرر، زي صف 2: .*01112345678/),
     'صف 6: صيغة رقم التليفون غلط',
   ]);
   expect(await query('select full_name from students order by full_name')).toEqual(
-    ['شيماء محمد', 'علي حسن', 'علي حسن', 'هدى'].map(full_name => ({ full_name })),
+    ['سلمى', 'شيماء محمد', 'علي حسن', 'علي حسن', 'هدى'].map(full_name => ({ full_name })),
   );
 });
 

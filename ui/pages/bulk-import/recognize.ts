@@ -24,22 +24,24 @@ export function withFound(rows: ParsedRow[], found: Recognized['rows'] = []): Pr
 }
 
 /** In the order of the preview: first the rows about which the user has to decide. */
-const DOUBTS = ['may_be', 'is_lone', 'repeats', 'is_known'] as const;
+const DOUBTS = ['may_be', 'is_lone', 'is_mistyped', 'repeats', 'is_known'] as const;
 
 export function doubtOf({
   isKnown,
   people,
   repeats,
   isLone,
+  isMistyped,
 }: PreviewRow): (typeof DOUBTS)[number] | undefined {
   if (isKnown) return 'is_known';
   if (people?.length) return 'may_be';
   if (repeats !== undefined) return 'repeats';
+  if (isMistyped) return 'is_mistyped';
   return isLone && 'is_lone';
 }
 
 /** The row exists already, or may exist. */
-export const isDouble = (row: PreviewRow) => ![undefined, 'is_lone'].includes(doubtOf(row));
+export const isDouble = (row: PreviewRow) => ![undefined, 'is_lone', 'is_mistyped'].includes(doubtOf(row));
 
 /**
  * A child who is there already would be there twice: his new grade is entered on his own page. Several groups can have

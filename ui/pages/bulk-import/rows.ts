@@ -1,5 +1,6 @@
 import { choiceOf } from '../../../common/import-rules.ts';
 import { LONGEST_TEXT } from '../../../common/input.ts';
+import { isValidOptionalPhone, isValidPhone, unlessPlaceholder } from '../../../common/phone.ts';
 import { type Language, translate } from '../../../common/texts.ts';
 import { columnLabel, type ImportColumn } from './configs.ts';
 import { type Chosen, headingReader } from './headings.ts';
@@ -13,6 +14,8 @@ export interface ParsedRow {
   errors: string[];
   /** Only one cell is filled, unlike in most rows. It can be the total or a signature. */
   isLone?: true;
+  /** A phone lacks a digit, or has one too many. */
+  isMistyped?: true;
 }
 
 export function readRows(
@@ -41,6 +44,8 @@ export function readRows(
     if (child) addNumbers(child, row);
     else rows.push({ ...row, ...(!areMostLone && isLone(line) && { isLone: true }) });
   }
+  for (const row of rows)
+    if (!PHONES.every(key => isValidOptionalPhone(row.values[key]))) row.isMistyped = true;
   return rows;
 }
 
@@ -69,7 +74,9 @@ function readRow(
     const places = chosen[field.key] ?? [];
     const texts = places.map(place => cells.get(place) ?? '');
     const filled = texts.map(text => field.normalize?.(text) ?? text).filter(Boolean);
-    const value = filled.find(text => !field.validate?.(text)) ?? filled[0] ?? '';
+    const sound = filled.filter(text => !field.validate?.(text));
+    const number = field.hasSecond && sound.find(text => isValidPhone(unlessPlaceholder(text)));
+    const value = number || sound[0] || filled[0] || '';
     if (places.length) values[field.key] = value;
     return faultOf(value, field, language) ?? [];
   });
