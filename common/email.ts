@@ -1,4 +1,4 @@
-import { differByOneLetter } from './letters.ts';
+import { areASlipApart } from './letters.ts';
 
 /** As addresses are stored and compared. Copied ones can contain invisible characters. */
 export const normalizeEmail = (typed: unknown) =>
@@ -27,13 +27,5 @@ const ALSO_REAL = ['mail.com', 'email.com', 'ymail.com'];
 export function meantDomain(email: string | null) {
   const domain = normalizeEmail(email).split('@')[1];
   if (!domain || ALSO_REAL.includes(domain)) return;
-  return PROVIDERS.find(provider => isSlip(domain, provider));
-}
-
-/** One letter differs, or two neighbours are exchanged. */
-function isSlip(typed: string, meant: string) {
-  const isExchanged = Array.from(meant).some(
-    (letter, i) => typed === meant.slice(0, i) + (meant[i + 1] ?? '') + letter + meant.slice(i + 2),
-  );
-  return typed !== meant && (isExchanged || differByOneLetter(typed, meant));
+  return PROVIDERS.find(provider => domain !== provider && areASlipApart(domain, provider));
 }

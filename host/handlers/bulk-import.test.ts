@@ -251,8 +251,11 @@ test('students who may exist already are named, and only added on purpose', asyn
     { full_name: 'شيماء محمد' },
     { full_name: 'شيماء محمد', phone: '01112345678' },
     { full_name: 'نور ماجد', phone },
+    { full_name: 'شيماء محمد', phone: '0100123456' },
+    { full_name: 'شيماء محمد', phone: '+201001234576' },
   ];
-  expect(await peopleOf('students', rows)).toEqual([['شيماء محمد'], ['شيماء محمد'], [], ['نور ماجد']]);
+  const [shaimaa, nour] = [['شيماء محمد'], ['نور ماجد']];
+  expect(await peopleOf('students', rows)).toEqual([shaimaa, shaimaa, [], nour, shaimaa, shaimaa]);
   // The father's phone is stored, and another list has the mother's.
   const grade = 'أولى ثانوي';
   await make.student({ fullName: 'ملك هاني فؤاد', grade, phone: null, parentPhone: '01001234568' });

@@ -1,10 +1,12 @@
 import { and, eq, isNull, or } from 'drizzle-orm';
+import { areASlipApart } from '../../../common/letters.ts';
+import { digitsOnly } from '../../../common/phone.ts';
 import { fold } from '../../../common/search.ts';
 import { getDb, schema } from '../../../db/client.ts';
-import type { Student } from '../../../db/schema/index.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { inUse } from '../rows.ts';
+import type { Phones } from '../students/match.ts';
 import { foldName } from '../students/names.ts';
 import { findKnownStudents, findRepeatedChildren, folded, isAmong } from '../students/same-child.ts';
 import { together } from '../together.ts';
@@ -182,10 +184,9 @@ async function findStudents(ctx: SessionContext, children: Child[]): Promise<Fou
   const byName = Map.groupBy(namesakes, ({ fullName }) => foldName(fullName));
   return recognized.map(({ known: [known], inDoubt }, i) => {
     const child = children[i] as Child;
-    // If only one of two namesakes has a phone, they may be the same child, whose phone was added to the list later.
     const unsure = byName
       .get(foldName(child.fullName))
-      ?.filter(other => hasPhone(other) !== hasPhone(child) && !inDoubt.some(({ id }) => id === other.id));
+      ?.filter(other => isCorrected(other, child) && !inDoubt.some(({ id }) => id === other.id));
     const people = known ? [known] : [...inDoubt, ...(unsure ?? [])];
     return {
       isKnown: known !== undefined,
@@ -200,5 +201,13 @@ async function findStudents(ctx: SessionContext, children: Child[]): Promise<Fou
 
 type Child = ReturnType<typeof childIn>;
 
-const hasPhone = ({ phone, parentPhone }: Pick<Student, 'phone' | 'parentPhone'>) =>
-  Boolean(phone || parentPhone);
+/** Whether a phone was added to the list later, or a slip in one was mended. */
+function isCorrected(stored: Phones, listed: Phones) {
+  const [before, after] = [numbersOf(stored), numbersOf(listed)];
+  if (!before.length || !after.length) return before.length !== after.length;
+  return before.some(number => after.some(other => areASlipApart(number, other)));
+}
+
+/** Without country code and leading zero. */
+const numbersOf = ({ phone, parentPhone }: Phones) =>
+  [phone, parentPhone].flatMap(typed => (typed ? digitsOnly(typed).replace(/^(0|20)+/, '') : []));
