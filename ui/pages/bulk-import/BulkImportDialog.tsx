@@ -50,8 +50,9 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
     return rows.length ? api.bulkImport.recognize({ method, rows, branchId }) : undefined;
   }, [read, method, branchId]);
   const rows = useMemo(() => withFound(read, found.data?.rows), [read, found.data]);
-  /** At first, all rows but those that may exist already. */
-  const isTicked = (row: PreviewRow) => canBeTicked(row) && (ticks[row.rowNum] ?? !isDouble(row));
+  /** At first, all rows but those that may exist already or are hidden. */
+  const isTicked = (row: PreviewRow) =>
+    canBeTicked(row) && (ticks[row.rowNum] ?? !(isDouble(row) || row.isHidden));
   const chosen = rows.filter(isTicked);
   const hasBranch = ['students', 'groups'].includes(method) && branches.length > 1;
 

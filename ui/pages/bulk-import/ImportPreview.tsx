@@ -56,6 +56,7 @@ export function ImportPreview({
   const list = useList(rows, { sort: doubtfulFirst, pageSize: 100 });
   const faulty = rows.filter(isFaulty).length;
   const doubles = rows.filter(row => isDouble(row) && canBeTicked(row)).length;
+  const hidden = rows.filter(row => row.isHidden && canBeTicked(row)).length;
   const used = new Set(Object.values(sheet.chosen).flat());
   const unused = sheet.columns.filter(({ place }) => !used.has(place)).map(({ name }) => name);
 
@@ -84,6 +85,9 @@ export function ImportPreview({
           </p>
           {doubles > 0 && (
             <p className="text-sm text-info-ink">{t('bulk_import.doubles', { count: doubles })}</p>
+          )}
+          {hidden > 0 && (
+            <p className="text-sm text-info-ink">{t('bulk_import.hidden', { count: hidden })}</p>
           )}
           {unused.length > 0 && (
             <p className="text-sm text-ink-2">

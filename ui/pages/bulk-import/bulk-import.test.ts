@@ -5,7 +5,7 @@ import { type Language, translate } from '../../../common/texts.ts';
 import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, make, query, dialog, becomeUniversity } = await startScreens();
+const { ground, page, open, make, query, dialog, button, becomeUniversity } = await startScreens();
 
 afterEach(() => query('truncate students, groups, subjects, teachers, semesters cascade'));
 
@@ -166,6 +166,26 @@ test('errors come first, then students who may exist already, who are only added
   expect(await query('select full_name from students order by full_name')).toEqual(
     ['سلمى', 'شيماء محمد', 'علي حسن', 'علي حسن', 'هدى'].map(full_name => ({ full_name })),
   );
+});
+
+test('rows that a filter hides come last, and are only added if they are ticked', async () => {
+  const sheet = utils.aoa_to_sheet([
+    ['الاسم', 'رقم ولي الأمر'],
+    ...['هدى', 'هدى', 'سلمى'].map(name => [name, '01112345678']),
+  ]);
+  sheet['!rows'] = [{}, { hidden: true }, {}, { hidden: true }];
+  await openImport('/students', 'ar');
+  await choose(write(utils.book_new(sheet), { type: 'buffer' }));
+  await dialog.getByText('صفوف مخفية في الشيت: 2. مش هتتضاف غير لو علّمت عليها.').waitFor();
+  await button('استيراد 1 صف').waitFor();
+  expect(await dialog.locator('tbody td:first-child').allInnerTexts()).toEqual(['3', '2', '4']);
+  await dialog.getByRole('checkbox', { name: '4' }).click();
+  await button('استيراد 2 صف').click();
+  await dialog.getByText('2 صف اتضاف بنجاح').waitFor();
+  expect(await query('select full_name from students order by full_name')).toEqual([
+    { full_name: 'سلمى' },
+    { full_name: 'هدى' },
+  ]);
 });
 
 test('of many namesakes the first few are named', async () => {

@@ -24,7 +24,7 @@ export function withFound(rows: ParsedRow[], found: Recognized['rows'] = []): Pr
 }
 
 /** In the order of the preview: first the rows about which the user has to decide. */
-const DOUBTS = ['may_be', 'is_lone', 'is_mistyped', 'repeats', 'is_known'] as const;
+const DOUBTS = ['may_be', 'is_lone', 'is_mistyped', 'repeats', 'is_known', undefined] as const;
 
 export function doubtOf({
   isKnown,
@@ -32,7 +32,7 @@ export function doubtOf({
   repeats,
   isLone,
   isMistyped,
-}: PreviewRow): (typeof DOUBTS)[number] | undefined {
+}: PreviewRow): (typeof DOUBTS)[number] {
   if (isKnown) return 'is_known';
   if (people?.length) return 'may_be';
   if (repeats !== undefined) return 'repeats';
@@ -40,8 +40,9 @@ export function doubtOf({
   return isLone && 'is_lone';
 }
 
-/** The row exists already, or may exist. */
-export const isDouble = (row: PreviewRow) => ![undefined, 'is_lone', 'is_mistyped'].includes(doubtOf(row));
+/** The row exists already, or may exist. Hidden rows are counted apart. */
+export const isDouble = (row: PreviewRow) =>
+  !row.isHidden && ![undefined, 'is_lone', 'is_mistyped'].includes(doubtOf(row));
 
 /**
  * A child who is there already would be there twice: his new grade is entered on his own page. Several groups can have
@@ -49,10 +50,12 @@ export const isDouble = (row: PreviewRow) => ![undefined, 'is_lone', 'is_mistype
  */
 export const canBeTicked = (row: PreviewRow) => !isFaulty(row) && !(row.isKnown && row.people);
 
-/** First the rows with errors: a list that is imported again can have hundreds that exist already. */
+/**
+ * First the rows with errors: a list that is imported again can have hundreds that exist already. Hidden rows come last.
+ */
 export const doubtfulFirst = orderBy((row: PreviewRow) => {
-  const doubt = doubtOf(row);
-  return isFaulty(row) ? -1 : doubt && DOUBTS.indexOf(doubt);
+  if (row.isHidden) return undefined;
+  return isFaulty(row) ? -1 : DOUBTS.indexOf(doubtOf(row));
 });
 
 /** A large centre can have dozens of students called أحمد محمد. */

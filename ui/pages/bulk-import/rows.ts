@@ -16,6 +16,8 @@ export interface ParsedRow {
   isLone?: true;
   /** A phone lacks a digit, or has one too many. */
   isMistyped?: true;
+  /** In the sheet, by a filter for example. */
+  isHidden?: boolean;
 }
 
 export function readRows(
@@ -46,7 +48,9 @@ export function readRows(
   }
   for (const row of rows)
     if (!PHONES.every(key => isValidOptionalPhone(row.values[key]))) row.isMistyped = true;
-  return rows;
+  // A child can have several rows: of these, the shown one is the first, and the hidden ones repeat it.
+  const { shown = [], hidden = [] } = Object.groupBy(rows, row => (row.isHidden ? 'hidden' : 'shown'));
+  return [...shown, ...hidden];
 }
 
 const PHONES = ['parent_phone', 'phone'];
@@ -64,7 +68,7 @@ function addNumbers({ values }: ParsedRow, below: ParsedRow) {
 }
 
 function readRow(
-  { rowNum, cells }: SheetLine,
+  { rowNum, cells, isHidden }: SheetLine,
   fields: ImportColumn[],
   chosen: Chosen,
   language: Language,
@@ -80,7 +84,7 @@ function readRow(
     if (places.length) values[field.key] = value;
     return faultOf(value, field, language) ?? [];
   });
-  return { rowNum, values, errors };
+  return { rowNum, values, errors, isHidden };
 }
 
 function faultOf(value: string, column: ImportColumn, language: Language) {

@@ -13,6 +13,8 @@ export interface SheetLine {
   cells: Cells;
   /** The columns in which the line's cell is merged with the one above. */
   merged: Set<number>;
+  /** By a filter, for example. */
+  isHidden?: boolean;
 }
 
 /** Hidden sheets don't count. */
@@ -25,7 +27,10 @@ export interface FirstSheet {
 }
 
 export function readFirstSheet(bytes: Uint8Array): FirstSheet {
-  const book = isWorkbook(bytes) ? read(bytes, { dense: true, cellNF: true }) : readText(decodeText(bytes));
+  // `cellStyles` also tells which rows are hidden.
+  const book = isWorkbook(bytes)
+    ? read(bytes, { dense: true, cellNF: true, cellStyles: true })
+    : readText(decodeText(bytes));
   const [name, ...others] = book.SheetNames.filter((_, i) => !book.Workbook?.Sheets?.[i]?.Hidden);
   if (name === undefined) refuse('bulk_import.err_no_sheets');
   const isFilled = (other: string) =>
@@ -67,7 +72,12 @@ function readText(text: string) {
 function readSheet(sheet: WorkSheet): SheetLine[] {
   const lines = present(sheet['!data'] ?? []).map(([index, row]) => {
     const cells = present(row).map(([place, cell]): [number, string] => [place, readCell(cell)]);
-    return { rowNum: index + 1, cells: new Map(cells.filter(([, text]) => text)), merged: new Set<number>() };
+    return {
+      rowNum: index + 1,
+      cells: new Map(cells.filter(([, text]) => text)),
+      merged: new Set<number>(),
+      isHidden: sheet['!rows']?.[index]?.hidden,
+    };
   });
   const filled = lines.filter(({ cells }) => cells.size);
   // A grade that is merged over the rows of its students counts for each of them.
