@@ -560,6 +560,8 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
   await button('إضافة خيار').click();
   await page.keyboard.type('Yes');
   await page.getByRole('button', { name: 'الصف', exact: true }).click();
+  await page.getByLabel('الاسم (AR)').last().fill('المدرسة');
+  await page.getByText('الإجابة بتتسجل في خانة «الصف»').waitFor();
   await query('alter table form_configs rename to hidden');
   await button('حفظ الإعدادات').click();
   await page.getByText('فشل الحفظ').waitFor();

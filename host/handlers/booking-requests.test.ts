@@ -98,6 +98,11 @@ describe('a submission', () => {
     await query(`update booking_requests set created_at = now() - interval '1 hour' where id = $1`, [id]);
     await ask(group, sibling);
   });
+
+  test.each(['01000000000', 'مدرسة النور'])('is taken though four families typed %s', async studentPhone => {
+    const group = await make.group();
+    for (let i = 0; i < 4; i++) await ask(group, { studentPhone });
+  });
 });
 
 describe('one child, one seat', () => {

@@ -1,6 +1,7 @@
 import { and, eq, gt, gte, inArray, isNull, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { normalizeEmail } from '../../../common/email.ts';
+import { isValidPhone, unlessPlaceholder } from '../../../common/phone.ts';
 import { isRival } from '../../../common/second-seat.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
@@ -86,7 +87,10 @@ async function findRivals(db: Database, { requestedGroupId }: Wish, subjectId: s
 
 /** Uses the database's clock, since `createdAt` comes from it. */
 function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applicant) {
-  const phones = [studentPhone, parentPhone].filter(Boolean) as string[];
+  // Strangers share 01000000000, and a school, if the centre asks for that where the phone was.
+  const phones = [studentPhone, parentPhone].flatMap(phone =>
+    isValidPhone(phone) ? (unlessPlaceholder(phone) ?? []) : [],
+  );
   return db.$count(
     requests,
     and(

@@ -1,7 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { now } from '../../../common/clock.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../shell/data/form.ts';
 import {
   Banner,
@@ -14,7 +14,13 @@ import {
   Select,
   Switch,
 } from '../../shell/kit/index.ts';
-import { type FormField, type FormFieldOption, isChoice } from '../public-booking/index.ts';
+import {
+  DEFAULT_FORM_CONFIG,
+  type FormField,
+  type FormFieldOption,
+  isChoice,
+  labelOf,
+} from '../public-booking/index.ts';
 import { withType } from './draft.ts';
 
 const TYPES = [
@@ -38,8 +44,11 @@ interface FieldEditorCardProps {
 
 export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDelete }: FieldEditorCardProps) {
   const t = useVerticalT();
+  const { language } = useLanguage();
   const { bind, bindChecked, set } = fieldsOver(field, changes => onChange({ ...field, ...changes }));
   const source = field.source ?? 'custom';
+  const origin = DEFAULT_FORM_CONFIG.fields.find(({ id }) => id === field.id);
+  const isRenamed = origin && (origin.label !== field.label || origin.labelAr !== field.labelAr);
 
   return (
     <div className="flex items-start gap-2 rounded-lg border border-line p-3">
@@ -63,6 +72,9 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
             <Switch {...bindChecked('required')} label={t('form_builder.required')} />
           </div>
         </div>
+        {isRenamed && (
+          <p className="hint">{t('form_builder.stored_as', { label: labelOf(origin, language) })}</p>
+        )}
         {isChoice(field) && (
           <div className="flex flex-col gap-3 border-line border-t pt-3">
             <Field
