@@ -62,11 +62,14 @@ export function resolveFieldOptions(
   if (field.source === 'grades') return grades.map(({ name }) => ({ label: name, value: name }));
   if (field.source === 'subjects')
     return namesApart(subjects).map(({ id, name }) => ({ label: name, value: id }));
-  // Staff can delete a value. An option without one couldn't be chosen.
-  return (field.options ?? []).map(option => ({
-    label: labelOf(option, language),
-    value: option.value || option.label || option.labelAr || '',
-  }));
+  // Staff can delete a value, or type a price there, which several options can have.
+  const taken = new Set<string>();
+  return (field.options ?? []).map(option => {
+    const names = [option.value, option.label, option.labelAr].flatMap(name => name || []);
+    const value = names.find(name => !taken.has(name)) ?? names[0] ?? '';
+    taken.add(value);
+    return { label: labelOf(option, language), value };
+  });
 }
 
 export const toggled = (chosen: string[], value: string) =>
