@@ -24,7 +24,10 @@ export function GeneralCard({ draft }: Props) {
       description={t('settings.general.description')}
     >
       <Region draft={draft} />
-      <Section title={t('settings.general.phone_validation')}>
+      <Section
+        title={t('settings.general.phone_validation')}
+        help={t('settings.general.phone_validation_help')}
+      >
         <FieldRow>
           <Field label={t('settings.general.phone_min')}>
             <NumberSetting draft={draft} name="phoneMinLength" range="≥ 1" />
