@@ -61,6 +61,9 @@ export const isValidPhone = (value: Value, country?: CountryCode) =>
 export const unlessPlaceholder = (phone: Value) =>
   /(\d)\1{6}$/.test(digitsOnly(phone ?? '')) ? null : phone || null;
 
+/** Valid, and nobody made it up. */
+export const isRealPhone = (phone: Value): phone is string => isValidPhone(unlessPlaceholder(phone));
+
 export const isValidOptionalPhone = (value: Value, country?: CountryCode) =>
   !value?.trim() || isValidPhone(value, country);
 

@@ -1,7 +1,7 @@
 import { and, eq, gt, gte, inArray, isNull, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { normalizeEmail } from '../../../common/email.ts';
-import { isValidPhone, unlessPlaceholder } from '../../../common/phone.ts';
+import { isRealPhone } from '../../../common/phone.ts';
 import { isRival } from '../../../common/second-seat.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
@@ -88,9 +88,7 @@ async function findRivals(db: Database, { requestedGroupId }: Wish, subjectId: s
 /** Uses the database's clock, since `createdAt` comes from it. */
 function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applicant) {
   // Strangers share 01000000000, and a school, if the centre asks for that where the phone was.
-  const phones = [studentPhone, parentPhone].flatMap(phone =>
-    isValidPhone(phone) ? (unlessPlaceholder(phone) ?? []) : [],
-  );
+  const phones = [studentPhone, parentPhone].filter(isRealPhone);
   return db.$count(
     requests,
     and(

@@ -5,9 +5,7 @@ import { fold, plain } from '../../../common/search.ts';
 
 /** "1- أحمد علي" is أحمد علي, from a numbered list. A regular expression for JavaScript and PostgreSQL alike. */
 export const LIST_NUMBER = '^[\\d\\s().:/_-]+';
-const listNumber = new RegExp(LIST_NUMBER);
-
-export const foldName = (name: string) => fold(name).replace(listNumber, '');
+export const foldName = (name: string) => fold(name).replace(new RegExp(LIST_NUMBER), '');
 
 /** `unsure`: only somebody who knows the family can say. */
 export type Likeness = 'same' | 'unsure' | 'other';
@@ -59,8 +57,8 @@ const MOST_WORDS = 8; // each further word doubles the number of short forms
 
 const wordsOf = (name: string) =>
   plain(name)
-    .replace(listNumber, '')
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .replace(/^[\d ]+/, '')
     // عبد, أبو and the article belong to the word after them.
     .replace(/(?<=^| )(عبد|ابو|abd|abd[eu]l|abou?|abu|el|al) /g, '$1')
     .trim()

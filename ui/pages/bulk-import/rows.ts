@@ -1,6 +1,6 @@
 import { choiceOf } from '../../../common/import-rules.ts';
 import { LONGEST_TEXT } from '../../../common/input.ts';
-import { isValidOptionalPhone, isValidPhone, unlessPlaceholder } from '../../../common/phone.ts';
+import { isRealPhone, isValidOptionalPhone } from '../../../common/phone.ts';
 import { type Language, translate } from '../../../common/texts.ts';
 import { columnLabel, type ImportColumn } from './configs.ts';
 import { type Chosen, headingReader } from './headings.ts';
@@ -79,8 +79,7 @@ function readRow(
     const texts = places.map(place => cells.get(place) ?? '');
     const filled = texts.map(text => field.normalize?.(text) ?? text).filter(Boolean);
     const sound = filled.filter(text => !field.validate?.(text));
-    const number = field.hasSecond && sound.find(text => isValidPhone(unlessPlaceholder(text)));
-    const value = number || sound[0] || filled[0] || '';
+    const value = (field.hasSecond && sound.find(isRealPhone)) || sound[0] || filled[0] || '';
     if (places.length) values[field.key] = value;
     return faultOf(value, field, language) ?? [];
   });
