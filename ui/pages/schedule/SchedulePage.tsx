@@ -6,7 +6,7 @@ import { findOccurrences, type Occurrence } from '../../../common/occurrences.ts
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useOperation } from '../../shell/data/operations.ts';
+import { REGULARLY, useOperation } from '../../shell/data/operations.ts';
 import { optionOf } from '../../shell/data/options.ts';
 import { namesById, tellApart, withBranch } from '../../shell/display/tell-apart.ts';
 import { cx, LoadingState, PageHeader, SearchSelect } from '../../shell/kit/index.ts';
@@ -40,7 +40,7 @@ export default function SchedulePage() {
   const t = useVerticalT();
   const [teacherId, setTeacherId] = useState(ALL);
   const [picked, setPicked] = useState<PickedLesson & { dialog?: LessonDialog }>();
-  const catalogue = useOperation(loadCatalogue, [], { failed: 'schedule.err_load' });
+  const catalogue = useOperation(loadCatalogue, [], { failed: 'schedule.err_load', ...REGULARLY });
   const [shown, setShown] = useState(thisWeek);
   const show = useCallback((days: DayRange) => {
     setShown(days);
@@ -76,6 +76,10 @@ export default function SchedulePage() {
     groupName: group ? withBranch(group).name : picked.occurrence.groupName,
   };
   const Dialog = picked?.dialog && DIALOGS[picked.dialog];
+  // A colleague has changed the lesson. With its new state in the popover, "Undo" would come to lie under the hand.
+  const isChanged =
+    picked && !Dialog && lessonsIn(dayOf(picked))?.every(({ id }) => id !== eventOf(picked.occurrence).id);
+  if (isChanged) setPicked(undefined);
   const ending = {
     onChanged: lessons.reload, // also loads the groups, whose hours may have changed
     onClose: () => setPicked(undefined),
@@ -156,6 +160,7 @@ const useChanges = ({ from, to }: DayRange) =>
   useOperation(() => loadAround(from, to), [from, to], {
     failed: 'schedule.err_load_overrides',
     keepPrevious: true,
+    ...REGULARLY, // teachers cancel lessons from home, while families ask at the desk
   });
 
 const isWithin = (known: DayRange, { from, to }: DayRange) => known.from <= from && to <= known.to;

@@ -172,6 +172,24 @@ test('a calendar that was left open shows today in the morning, in its view, and
   expect(await dialog.count()).toBe(0); // it would cancel Tuesday's lesson
 });
 
+test('a calendar that stands open at the desk shows what a teacher cancels from home, and closes that lesson', async () => {
+  const { id: groupId } = await make.group({ name: 'فيزياء' });
+  await open('/schedule');
+  await lessonsOn('2026-03-10').click();
+  await dialog.getByRole('button', { name: 'إلغاء الحصة' }).waitFor();
+  const cancel = (originalDate: string) =>
+    api.lessons.cancel({ groupId, originalDate, originalStartTime: '16:00', notify: false });
+  const look = () => page.evaluate(() => dispatchEvent(new Event('focus')));
+  await cancel('2026-03-07');
+  await look();
+  await lessonsOn('2026-03-07').getByText('❌').waitFor();
+  expect(await dialog.count()).toBe(1);
+  await cancel('2026-03-10');
+  await look();
+  await lessonsOn('2026-03-10').getByText('❌').waitFor();
+  await dialog.waitFor({ state: 'detached' });
+});
+
 test('a cancelled lesson shows so while families are still being told, and only then who was not reached is named', async () => {
   const { id: groupId } = await make.group();
   const students = [
