@@ -71,6 +71,18 @@ test('on an old page too, a period of which a colleague has settled a part meanw
   expect(await commissions.listEntries(NOVEMBER)).toEqual([]);
 });
 
+test('on an old page too, a teacher whom a colleague has paid for half of a month is paid for all of it only if that is meant', async () => {
+  await teach('هالة', 10, { name: 'فيزياء', fee: 600 });
+  await commissions.settle(NOVEMBER);
+  await openTab();
+  await button('تحديد كـ مدفوع').waitFor();
+  await commissions.settle(FIRST_HALF);
+  const [entry] = await commissions.listEntries(FIRST_HALF);
+  await commissions.updateEntry({ id: entry?.id ?? '', patch: { paid: true } });
+  await button('تحديد كـ مدفوع').click();
+  await question.getByText(/هالة.* اتدفع له قبل كده 28 جنيه/).waitFor();
+});
+
 test('a deduction is typed with its minus behind it, and one that can’t be read isn’t paid out', async () => {
   await teach('هالة', 10, { name: 'فيزياء', fee: 5000 }); // 500 pounds a month
   await commissions.settle(NOVEMBER);

@@ -158,8 +158,13 @@ export function useLedger({ start, end }: DateRange) {
   }
 
   /** Asks if the period isn't over yet, or if an overlapping entry for the same groups is already paid. */
-  async function confirmPaid({ id, periodEnd, teacherName }: CommissionEntry, { netAmount }: Seen) {
-    const { payments = [], otherPayments = [] } = ledger ?? {};
+  async function confirmPaid(
+    { id, periodStart, periodEnd, teacherName }: CommissionEntry,
+    { netAmount }: Seen,
+  ) {
+    // A colleague may have paid a part since the page was loaded.
+    const latest = await loadTotals({ periodStart, periodEnd }).catch(() => ledger);
+    const { payments = [], otherPayments = [] } = latest ?? {};
     const own = payments.find(payment => payment.id === id);
     const facts = otherPayments
       .filter(other => other.groupIds?.some(group => own?.groupIds?.includes(group)))
