@@ -12,9 +12,14 @@ const { products, productStockMovements } = schema;
 
 type Movement = Omit<typeof productStockMovements.$inferInsert, 'tenantId' | 'createdBy'>;
 
-/** Also records the movement. Returns the new stock, or undefined if there is too little. */
-export async function moveStock(transaction: Database, ctx: SessionContext, movement: Movement) {
-  const stock = await changeStock(transaction, ctx, movement);
+/** Also records the movement. Returns the new stock, or undefined if there is too little, or not what was `seen`. */
+export async function moveStock(
+  transaction: Database,
+  ctx: SessionContext,
+  movement: Movement,
+  seen?: number,
+) {
+  const stock = await changeStock(transaction, ctx, movement, seen);
   if (stock !== undefined) await noteMovement(transaction, ctx, movement);
   return stock;
 }
@@ -24,12 +29,14 @@ export async function changeStock(
   transaction: Database,
   ctx: SessionContext,
   { productId, qty }: Pick<Movement, 'productId' | 'qty'>,
+  seen?: number,
 ) {
   const enough = qty < 0 ? gte(products.currentStock, -qty) : undefined;
+  const asSeen = seen === undefined ? undefined : eq(products.currentStock, seen);
   const [product] = await transaction
     .update(products)
     .set({ currentStock: sql`${products.currentStock} + ${qty}` })
-    .where(and(ofTenant(ctx, products), eq(products.id, productId), enough))
+    .where(and(ofTenant(ctx, products), eq(products.id, productId), enough, asSeen))
     .returning({ stock: products.currentStock });
   return product?.stock;
 }
@@ -46,6 +53,8 @@ export interface StockChange {
   direction?: 'in' | 'out';
   qty: Amount;
   reason?: string | null;
+  /** The stock that the screen showed. If it is no longer so, the change is refused. */
+  seen?: number;
 }
 
 export async function adjustStock(db: Database, ctx: SessionContext, change: StockChange) {
@@ -65,7 +74,7 @@ export async function adjustStock(db: Database, ctx: SessionContext, change: Sto
     throw codedError('STOCK_BELOW_ZERO', message, { have: currentStock, need: -qty });
   }
   const movement = { productId, type, qty, reason: optionalText(change.reason) };
-  const newStock = await db.transaction(transaction => moveStock(transaction, ctx, movement));
+  const newStock = await db.transaction(transaction => moveStock(transaction, ctx, movement, change.seen));
   if (newStock === undefined) {
     throw codedError(
       'STOCK_CHANGED',

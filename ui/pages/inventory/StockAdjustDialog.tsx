@@ -20,6 +20,7 @@ export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdju
   const { t, language } = useLanguage();
   // Whoever counts compares with it, and the list on an open page may be hours old.
   const stored = useOperation(() => api.inventory.getProduct(product.id), [product.id]);
+  const current = stored.data?.currentStock;
   const form = useForm({
     initial: {
       qty: 1 as number | null,
@@ -27,13 +28,15 @@ export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdju
       reason: '',
     } satisfies Partial<StockChange>,
     rules: ({ qty }) => ({ qty: !isQuantity(qty) && 'inventory.validation.qty_positive' }),
-    save: values => api.inventory.adjustStock({ ...values, productId: product.id, type }),
+    save: values => {
+      const seen = type === 'adjustment' ? current : undefined; // a delivery is added to whatever is there
+      return api.inventory.adjustStock({ ...values, productId: product.id, type, seen });
+    },
     done: 'inventory.toast.stock_adjusted',
     close: onClose,
     after: onSaved,
   });
   const { qty, direction } = form.values;
-  const current = stored.data?.currentStock;
   const isKnown = current !== undefined && isQuantity(qty);
   const after = isKnown && current + (direction === 'in' ? qty : -qty);
   const texts = type === 'restock' ? 'inventory.stock_dialog.restock' : 'inventory.stock_dialog.adjust';

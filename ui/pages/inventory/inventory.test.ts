@@ -57,6 +57,12 @@ test('a product is added, loses its code, runs low, and is counted against what 
   ground.database.resume();
   await dialog.getByText('المخزون الحالي: 1').waitFor();
   expect(await dialog.getByLabel('الكمية').inputValue()).toBe('4');
+
+  await api.inventory.adjustStock({ productId: product?.id as string, type: 'restock', qty: 2 });
+  await button('حفظ').click(); // the shelf was compared with 1
+  await dialog.getByText('المخزون الحالي: 3').waitFor();
+  await button('حفظ').click();
+  await page.getByRole('cell', { name: '7', exact: true }).waitFor();
 });
 
 test('a member is charged what the preview promised, and a void gives the stock back', async () => {
