@@ -33,11 +33,14 @@ type EnrolmentInput = Pick<Subscription, 'studentId' | 'groupId'> &
 
 export type { EnrolmentWithRelations };
 
-interface StatusChange {
+interface SeenEnrolment {
   id: string;
-  status: Status;
   /** The status that the screen showed. If it is no longer so, the change is refused. */
   seen?: Status;
+}
+
+interface StatusChange extends SeenEnrolment {
+  status: Status;
   /** If it is given, a second seat in the subject is refused, unless the student's other groups are all among these. */
   alsoIn?: string[];
 }
@@ -84,9 +87,7 @@ export const subscriptionOperations = {
     await requirePermission(ctx, 'bookings.edit');
     assertGiven({ status });
     const { from, changed, student } = await getDb().transaction(async db => {
-      const before = await rows.lock(db, ctx, id);
-      if (seen && seen !== before.status)
-        throw refused('changed_since_seen', 'The enrolment has changed since it was read');
+      const before = await lockEnrolment(db, ctx, { id, seen });
       const resumed = before.status === 'cancelled' && status !== 'cancelled' ? await resume(db, before) : {};
       const endDate = endDateOn(status, before);
       const freed = before.status === 'active' && status !== 'active' ? [before.groupId] : [];
@@ -104,14 +105,14 @@ export const subscriptionOperations = {
     return changed;
   },
 
-  async delete(ctx: SessionContext, id: string) {
+  async delete(ctx: SessionContext, input: string | SeenEnrolment) {
     await requirePermission(ctx, 'bookings.delete');
     const { enrolment, student } = await getDb().transaction(async db => {
-      const enrolment = await rows.lock(db, ctx, id);
+      const enrolment = await lockEnrolment(db, ctx, typeof input === 'string' ? { id: input } : input);
       const freed = enrolment.status === 'active' ? [enrolment.groupId] : [];
       const [student] = await together(
         () => findStudent(db, ctx, enrolment.studentId),
-        () => freeingSeats(db, ctx, freed, () => rows.remove(db, ctx, id)),
+        () => freeingSeats(db, ctx, freed, () => rows.remove(db, ctx, enrolment.id)),
       );
       return { enrolment, student };
     });
@@ -156,6 +157,13 @@ export function registerSubscriptionsHandlers() {
 }
 
 const about = ({ id }: Subscription) => ({ resourceType: 'subscription', resourceId: id });
+
+async function lockEnrolment(db: Database, ctx: SessionContext, { id, seen }: SeenEnrolment) {
+  const enrolment = await rows.lock(db, ctx, id);
+  if (seen && seen !== enrolment.status)
+    throw refused('changed_since_seen', 'The enrolment has changed since it was read');
+  return enrolment;
+}
 
 /** Teachers are paid for a student until the end date, so cancelling sets it, and undoing that removes it. */
 function endDateOn(status: Status, { status: from, endDate }: { status?: Status; endDate: string | null }) {

@@ -67,7 +67,7 @@ export function BookingMenu({
   }
   async function deleteIt() {
     const isFreed = await freesSeat(enrolment);
-    await api.subscriptions.delete(id);
+    await api.subscriptions.delete({ id, seen: enrolment.status });
     return { isFreed };
   }
   const remove = useAction(deleteIt, {

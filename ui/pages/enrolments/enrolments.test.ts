@@ -105,12 +105,18 @@ test("confirming, cancelling and deleting show in the group's list and on its ca
   await button('الكل').click();
   await choose(row('كريم'), 'إلغاء');
   await row('كريم').getByText('ملغي').waitFor();
-  // A colleague has moved him to another group, where he would have stayed.
-  await query(`update subscriptions set status = 'cancelled' from students
-    where students.id = student_id and full_name = 'زياد'`);
+  const changeElsewhere = (status: string) =>
+    query(
+      `update subscriptions set status = $1 from students where students.id = student_id and full_name = 'زياد'`,
+      [status],
+    );
+  await changeElsewhere('cancelled'); // a colleague has moved him to another group, where he would have stayed
   await choose(row('زياد'), 'إلغاء');
   await page.getByText('اتغيّرت بعد ما ظهرت لك').waitFor();
   await row('زياد').getByText('ملغي').waitFor();
+  await changeElsewhere('active');
+  await choose(row('زياد'), 'حذف');
+  await row('زياد').getByText('مؤكد').waitFor();
   await choose(row('زياد'), 'حذف');
   await page.getByText('قائمة الحجوزات (2)').waitFor();
   expect(await query('select status from subscriptions order by created_at')).toEqual([
