@@ -29,7 +29,7 @@ interface RosterCardProps {
 
 export function RosterCard({ rollCall, session, searchField }: RosterCardProps) {
   const t = useVerticalT();
-  const { roster, loading, error } = rollCall;
+  const { roster, present, loading, error } = rollCall;
   const { marks, mark } = useMarks(session.id, rollCall);
   const isSilent = Boolean(useSilence());
   const isOpen = session.status === 'open';
@@ -41,9 +41,9 @@ export function RosterCard({ rollCall, session, searchField }: RosterCardProps) 
   });
 
   function row(student: Attendee) {
-    // A student who has left the group is on the roll only while he is marked present.
-    const standing = list.isGone(student) ? 'absent' : student.standing;
-    const isPresent = standing === 'present';
+    const isPresent = present.has(student.id);
+    // Whoever has left the group is on the roll only while he is present, and his row shows him as he was before that.
+    const standing = isPresent ? 'present' : list.isGone(student) ? 'absent' : student.standing;
     const last = marks[student.id];
     const isOnItsWay = last?.state === 'on its way';
     const wasLost = last?.state === 'lost' && last.isPresent !== isPresent;

@@ -155,6 +155,14 @@ test('what another desk does shows here: a check-in, a new student, the end of t
   await page.getByText('تم تسجيل الحضور').waitFor();
   await page.getByText('50% نسبة الحضور').waitFor();
 
+  await query(`update subscriptions set status = 'cancelled' where student_id <> $1`, [studentId]);
+  await focus();
+  await page.getByText('100% نسبة الحضور').waitFor();
+  await page.evaluate('document.hasFocus = () => false'); // from here on, the roster isn't loaded again
+  await row('جنى').getByRole('button', { name: 'حاضر' }).click();
+  await row('جنى').getByRole('button', { name: 'حاضر', pressed: true }).waitFor();
+  await page.evaluate('delete document.hasFocus');
+
   await query(`update attendance_sessions set status = 'closed'`);
   await focus();
   await page.getByText('الجلسة مقفولة.').waitFor();

@@ -57,6 +57,7 @@ export function useRollCall(session: SessionWithGroup | undefined) {
 
   return {
     roster,
+    present,
     checkins: checkins.data ?? [],
     loading: listed.loading || checkins.loading,
     error: listed.error ?? checkins.error,
