@@ -423,7 +423,8 @@ test('a roll that was left open says so on the next day, and still takes who was
 });
 
 test('marks that the connection lost are stored once it is back, also if the page was left', async () => {
-  const names = ['آدم', 'تالا', 'جودي'];
+  const late = ['جودي', ...Array.from({ length: 11 }, (_, i) => `طالب ${i + 10}`)];
+  const names = ['آدم', 'تالا', ...late];
   const { groupId, studentIds } = await groupOf('نحو', names);
   const { id } = await api.attendance.createSession({ groupId, method: 'manual' });
   const present = async () =>
@@ -453,16 +454,16 @@ test('marks that the connection lost are stored once it is back, also if the pag
   await select('نحو');
   await row('جودي').waitFor();
   ground.database.cut();
-  await mark('جودي');
+  for (const name of late) await mark(name);
   await row('جودي').getByText('لسه ما اتحفظش').waitFor();
   await query(`update attendance_sessions set status = 'closed'`); // at another desk
   ground.database.resume();
-  await page.getByText('تسجيل جودي ما اتحفظش').waitFor();
+  await page.getByText(/تسجيل .*جودي.* • .*\+2.* ما اتحفظش/).waitFor();
   await page.getByText('الجلسة مقفولة.').waitFor();
-  const lost = row('جودي').getByText('ما اتحفظش', { exact: true });
-  await lost.waitFor();
+  const lost = row('').getByText('ما اتحفظش', { exact: true });
+  await expect.poll(() => lost.count()).toBe(late.length);
   await button('إعادة فتح').click();
-  await mark('جودي');
+  for (const name of late) await mark(name);
   await page.getByText('100% نسبة الحضور').waitFor();
   expect(await lost.count()).toBe(0);
 });

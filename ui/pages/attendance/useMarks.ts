@@ -6,6 +6,7 @@ import { useDrafts } from '../../shell/data/drafts.tsx';
 import { answeredAgain, isUnanswered } from '../../shell/data/line.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { refreshShown } from '../../shell/data/outdated.ts';
+import { listNames } from '../../shell/display/format.ts';
 import type { RollCall } from './useRollCall.ts';
 
 interface Mark {
@@ -34,7 +35,11 @@ export function useMarks(sessionId: string, { setCheckins, reload }: RollCall) {
   const storing =
     <T>(send: (studentId: string) => Promise<T>) =>
     (student: RosterEntry, _pressedAt: number) =>
-      drafts.whileStoring(() => inTurn(sessionId, student.id, () => untilAnswered(student, send)));
+      drafts.whileStoring(async () => {
+        const answer = await inTurn(sessionId, student.id, () => untilAnswered(student, send));
+        if (answer === false) await tellLost(sessionId);
+        return answer;
+      });
 
   async function checkIn(studentId: string) {
     try {
@@ -84,8 +89,14 @@ async function inTurn<T>(sessionId: string, studentId: string, send: () => Promi
   return answer.finally(() => onTheirWay.delete(mark));
 }
 
-/** Sends a mark again whenever the connection has lost it, even if the page was left. */
-async function untilAnswered<T>({ id, fullName: name }: RosterEntry, send: (id: string) => Promise<T>) {
+/** Whose marks a closed session has refused, until a message names them. */
+const lost: string[] = [];
+
+/**
+ * Sends a mark again whenever the connection has lost it, even if the page was left. Returns false if the session was
+ * closed meanwhile.
+ */
+async function untilAnswered<T>({ id, fullName }: RosterEntry, send: (id: string) => Promise<T>) {
   for (;;) {
     try {
       return await send(id);
@@ -93,9 +104,21 @@ async function untilAnswered<T>({ id, fullName: name }: RosterEntry, send: (id: 
       const failure = error as CallFailure;
       if (isUnanswered(failure)) await answeredAgain();
       else if (failure.reason === 'session_closed') {
-        refreshShown();
-        refuse('attendance.toast.mark_lost', { name });
+        lost.push(fullName);
+        return false;
       } else throw error;
     }
   }
+}
+
+const MOST_NAMED = 10;
+
+/** After an outage, a whole group's marks can be lost at once. Of a message each, only the last could be read. */
+async function tellLost(sessionId: string) {
+  await marksSettled(sessionId);
+  const names = lost.splice(0);
+  if (!names.length) return;
+  refreshShown();
+  const others = names.splice(MOST_NAMED).length;
+  refuse('attendance.toast.mark_lost', { name: listNames(others ? [...names, `+${others}`] : names) });
 }
