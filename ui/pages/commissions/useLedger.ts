@@ -162,7 +162,7 @@ export function useLedger({ start, end }: DateRange) {
     { id, periodStart, periodEnd, teacherName }: CommissionEntry,
     { netAmount }: Seen,
   ) {
-    // A colleague may have paid a part since the page was loaded.
+    // A colleague may have paid a part since the page was loaded. If that can't be asked, what was loaded has to do.
     const latest = await loadTotals({ periodStart, periodEnd }).catch(() => ledger);
     const { payments = [], otherPayments = [] } = latest ?? {};
     const own = payments.find(payment => payment.id === id);
