@@ -33,17 +33,16 @@ type EnrolmentInput = Pick<Subscription, 'studentId' | 'groupId'> &
 
 export type { EnrolmentWithRelations };
 
-interface SeenEnrolment {
+interface StatusChange {
   id: string;
+  status: Status;
   /** The status that the screen showed. If it is no longer so, the change is refused. */
   seen?: Status;
-}
-
-interface StatusChange extends SeenEnrolment {
-  status: Status;
   /** If it is given, a second seat in the subject is refused, unless the student's other groups are all among these. */
   alsoIn?: string[];
 }
+
+type SeenEnrolment = Pick<StatusChange, 'id' | 'seen'>;
 
 interface Transfer {
   subscriptionId: string;

@@ -35,11 +35,7 @@ export function useMarks(sessionId: string, { setCheckins, reload }: RollCall) {
   const storing =
     <T>(send: (studentId: string) => Promise<T>) =>
     (student: RosterEntry, _pressedAt: number) =>
-      drafts.whileStoring(async () => {
-        const answer = await inTurn(sessionId, student.id, () => untilAnswered(student, send));
-        if (answer === false) await tellLost(sessionId);
-        return answer;
-      });
+      drafts.whileStoring(() => inTurn(sessionId, student.id, () => untilAnswered(student, send)));
 
   async function checkIn(studentId: string) {
     try {
@@ -89,36 +85,28 @@ async function inTurn<T>(sessionId: string, studentId: string, send: () => Promi
   return answer.finally(() => onTheirWay.delete(mark));
 }
 
-/** Whose marks a closed session has refused, until a message names them. */
-const lost: string[] = [];
-
-/**
- * Sends a mark again whenever the connection has lost it, even if the page was left. Returns false if the session was
- * closed meanwhile.
- */
-async function untilAnswered<T>({ id, fullName }: RosterEntry, send: (id: string) => Promise<T>) {
+/** Sends a mark again whenever the connection has lost it, even if the page was left. */
+async function untilAnswered<T>(student: RosterEntry, send: (id: string) => Promise<T>) {
   for (;;) {
     try {
-      return await send(id);
+      return await send(student.id);
     } catch (error) {
       const failure = error as CallFailure;
       if (isUnanswered(failure)) await answeredAgain();
-      else if (failure.reason === 'session_closed') {
-        lost.push(fullName);
-        return false;
-      } else throw error;
+      else if (failure.reason === 'session_closed') return tellLost(student);
+      else throw error;
     }
   }
 }
 
-const MOST_NAMED = 10;
+/** Whose marks a closed session has refused, until a message names them. */
+const lost: string[] = [];
 
-/** After an outage, a whole group's marks can be lost at once. Of a message each, only the last could be read. */
-async function tellLost(sessionId: string) {
-  await marksSettled(sessionId);
-  const names = lost.splice(0);
-  if (!names.length) return;
+/** The first mark waits for the others, and names ten: of a message each, only the last could be read. */
+async function tellLost({ id, fullName }: RosterEntry): Promise<false> {
+  if (lost.push(fullName) > 1) return false;
+  for (const { studentId, settled } of onTheirWay) if (studentId !== id) await settled;
   refreshShown();
-  const others = names.splice(MOST_NAMED).length;
-  refuse('attendance.toast.mark_lost', { name: listNames(others ? [...names, `+${others}`] : names) });
+  if (lost.length > 10) lost.push(`+${lost.splice(10).length}`);
+  return refuse('attendance.toast.mark_lost', { name: listNames(lost.splice(0)) });
 }
