@@ -42,6 +42,19 @@ test('a page’s reads share two connections, and those stuck behind a slow one 
   expect(await woken(asleep)).toEqual(['57014', '57014']);
 });
 
+test('an unused window soon keeps only one connection, and after some minutes none', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  pool = openPool(url);
+  await times(20, () => pool.query('select 1'));
+  vi.advanceTimersByTime(10_000);
+  expect(pool.size).toBe(1);
+  vi.advanceTimersByTime(3 * 60_000);
+  expect(pool.size).toBe(1);
+  vi.advanceTimersByTime(60_000);
+  expect(pool.size).toBe(0);
+});
+
 test('the server soon closes the connections of a computer that lost its power', async () => {
   pool = openPool(url);
   const { rows } = await pool.query(

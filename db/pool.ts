@@ -22,9 +22,10 @@ const MOST_OPEN = 5;
 /** If a statement takes longer, later ones don't wait behind it. On a slow line, each takes half a second. */
 const SLOW_MS = 1000;
 
-/** For idle connections: opening one takes several round trips. An unused database may sleep after five minutes. */
-const KEEP_MS = 4 * 60_000;
-const KEEP_SPARE_MS = 10_000;
+/** For idle connections. Small databases allow 20 to 35 for all windows, and whoever comes later is shut out. */
+const KEEP_MS = 10_000;
+/** For the last one, since opening it takes several round trips. An unused database may sleep after five minutes. */
+const KEEP_LAST_MS = 4 * 60_000;
 
 /**
  * Otherwise the server keeps the connections of a computer that lost its power for two hours, and has no room when it
@@ -197,10 +198,10 @@ export class Pool {
   #closeLater(connection: Connection) {
     if (this.#isEnding) this.#drop(connection);
     if (!this.#open.has(connection)) return;
-    const isSpare = this.#open.size > USUALLY_OPEN;
-    const decide = () =>
-      isSpare && this.#open.size <= USUALLY_OPEN ? this.#closeLater(connection) : this.#drop(connection);
-    connection.closing = setTimeout(decide, isSpare ? KEEP_SPARE_MS : KEEP_MS);
+    connection.closing = setTimeout(() => {
+      if (this.#open.size > 1) this.#drop(connection);
+      else connection.closing = setTimeout(() => this.#drop(connection), KEEP_LAST_MS);
+    }, KEEP_MS);
   }
 
   #dropIdle() {
