@@ -43,15 +43,18 @@ export class ConnectionLostError extends Error {
   }
 }
 
-/** Codes that begin with 08 come from a connection pooler that has lost the database. */
+/** These codes come from a connection pooler that has lost the database. */
 const isUnanswered = (error: unknown) =>
-  !(error instanceof DatabaseError) || Boolean(error.code?.startsWith('08'));
+  !(error instanceof DatabaseError) || /^(08...|XX000)$/.test(error.code ?? '');
 
 /** The server accepts no more connections. */
 export const isFull = (error: unknown) => error instanceof DatabaseError && error.code === '53300';
 
-/** The server is shutting down or starting, or has ended a transaction that was idle for too long. */
-const HUNG_UP = /^(57P0[1-3]|25P03)$/;
+/**
+ * The server is shutting down or starting, has ended what was idle for too long, or takes no changes (25006): after a
+ * failover, the connection still leads to the old server, and a new one to the other.
+ */
+const HUNG_UP = /^(57P0[1-35]|25P03|25006)$/;
 
 export const isLostConnection = (error: unknown) =>
   isUnanswered(error) || isFull(error) || HUNG_UP.test((error as DatabaseError).code ?? '');

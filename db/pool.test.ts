@@ -207,11 +207,24 @@ test('a read that waits behind a report gets a connection as soon as the server 
   expect(await report).toBe('57014');
 });
 
-test('an insert isn’t reported as failed if a pooler lost the answer', async () => {
+test.each(['08P01', 'XX000'])('an insert isn’t reported as failed if a pooler says %s', async code => {
   pool = openPool(ownerUrl);
-  await pool.query(`create function lose_answer() returns text language plpgsql as $$ begin
-    raise exception 'server conn crashed?' using errcode = '08P01';
+  await pool.query(`create or replace function lose_answer() returns text language plpgsql as $$ begin
+    raise exception 'server conn crashed?' using errcode = '${code}';
   end $$`);
   const insert = pool.query('insert into verification (id) select lose_answer()');
   await expect(insert).rejects.toMatchObject({ code: 'OUTCOME_UNKNOWN' });
+});
+
+test('after a failover, the second save finds the server that takes changes', async () => {
+  const owner = openPool(ownerUrl);
+  onTestFinished(() => owner.end());
+  const login = escapeIdentifier(new URL(url).username);
+  await owner.query(`alter role ${login} set default_transaction_read_only = on`);
+  pool = openPool(url);
+  await times(20, () => pool.query('select 1'));
+  await owner.query(`alter role ${login} reset default_transaction_read_only`);
+  const save = () => pool.query('update grades set name = name');
+  await expect(save()).rejects.toMatchObject({ code: 'CONNECTION_LOST', isUnanswered: false });
+  expect(await save()).toMatchObject({ command: 'UPDATE' });
 });

@@ -309,6 +309,23 @@ test('after a save without an answer, the list says how old it is, and reloads w
   await outdated.waitFor({ state: 'detached' });
 });
 
+test('a database that takes no changes is named, and no lost connection', async () => {
+  const { query } = ground.database;
+  await query(`create function refuse_changes() returns trigger language plpgsql as $$ begin
+      raise exception 'cannot execute INSERT in a read-only transaction' using errcode = '25006';
+    end $$;
+    create trigger only_reads before insert on grades execute function refuse_changes()`);
+  await host.signIn('owner@alpha.test');
+  const page = await openWindow('/academic-structure?subTab=grades');
+  await page.getByRole('main').getByRole('textbox').fill('تالتة');
+  await button(page, 'إضافة').click();
+  await page.getByText('قاعدة البيانات مش بتحفظ حاجة دلوقتي').waitFor();
+  expect(await page.getByText(/بطيء جدًا من/).count()).toBe(0);
+  await query('drop trigger only_reads on grades');
+  await button(page, 'إضافة').click();
+  await page.getByRole('listitem').getByText('تالتة').waitFor();
+});
+
 test("a page whose code can't be loaded says so, and the others open", async () => {
   await host.signIn('owner@alpha.test');
   const page = await openFurtherWindow(host);

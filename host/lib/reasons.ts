@@ -46,6 +46,7 @@ const SYSTEM_REASONS: Record<string, Reason> = {
   '23502': 'field_missing',
   '23505': 'changed_meanwhile',
   '23505 subject_teachers': 'teacher_listed_twice',
+  '25006': 'database_read_only',
   // The next start gets the new login from the control service.
   '28000': 'database_login_changed',
   '28P01': 'database_login_changed',

@@ -38,7 +38,7 @@ test('an expiry that fails spares the transaction around it', async () => {
   const studentId = await memberOf((await tier(2)).id, { expiresAt: LONG_AGO });
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   await db.transaction(async transaction => {
-    await transaction.execute(sql`set transaction read only`);
+    await transaction.execute(sql`set local role pg_read_all_data`);
     expect(await getActiveMembership(transaction, ALPHA, studentId)).toBeUndefined();
   });
   expect(warn).toHaveBeenCalledOnce();

@@ -41,8 +41,8 @@ export const api = createBridge(async (name, value) => {
     done.dispatchEvent(new CustomEvent(name, { detail: answer }));
     return answer;
   } catch (failure) {
-    const { code } = failure as CallFailure;
-    if (isUnanswered({ code })) noteLoss(ask);
+    const { code, reason } = failure as CallFailure;
+    if (isUnanswered({ code, reason })) noteLoss(ask);
     if (code === 'AUTH_REQUIRED') leaveSession();
     throw failure;
   } finally {

@@ -40,9 +40,12 @@ export const answeredAgain = () =>
     });
   });
 
-/** The database or the host gave no answer. False for outside services, which can fail alone. */
-export const isUnanswered = ({ code }: Partial<CallFailure>) =>
-  code === 'CONNECTION_LOST' || code === 'OUTCOME_UNKNOWN';
+/**
+ * The database or the host gave no answer. False for outside services, which can fail alone, and for a database that
+ * only takes no changes.
+ */
+export const isUnanswered = ({ code, reason }: Partial<CallFailure>) =>
+  (code === 'CONNECTION_LOST' && reason !== 'database_read_only') || code === 'OUTCOME_UNKNOWN';
 
 /** For a call that takes long: the connection is silent only if the small query isn't answered either. */
 export const noteWait = (ask: Ask) => askUntilAnswered(ask);
