@@ -5,7 +5,7 @@ import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { isLostConnection } from '../../shell/data/errors.ts';
-import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Dialog,
@@ -147,7 +147,8 @@ async function submitImportRows(
     branchId,
   });
   // The host reports a lost connection as the error of a row. The preview stays open for another try.
-  if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');
+  const loss = failures.find(isLostConnection);
+  if (successCount === 0 && loss) throw loss;
   // The host numbers the rows that it got, from 2 on. People need the numbers in their sheet.
   const numberOf = (place: number) => rows[place - 2]?.rowNum ?? place;
   return {
