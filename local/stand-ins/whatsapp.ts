@@ -23,6 +23,8 @@ type Answerer = Reply | ((message: ChatMessage) => Reply | undefined | Promise<R
 export async function startWhatsApp({ print, fault }: StandInOptions) {
   const messages: ChatMessage[] = [];
   const phone = { state: 'authenticated', strangers: [] as string[] };
+  /** The answers about numbers, which the real gateway keeps for three days. */
+  const checked = new Map<string, string>();
   const faults = createFaults(fault);
   let answerer: Answerer | null = null;
   let limit = USUAL_LIMIT;
@@ -43,9 +45,11 @@ export async function startWhatsApp({ print, fault }: StandInOptions) {
     if (pathname.endsWith('/instance/status'))
       return { body: { status: { accountStatus: { status: phone.state } } } };
     if (pathname.endsWith('/contacts/check')) {
-      const chatId = searchParams.get('chatId');
+      const chatId = searchParams.get('chatId') ?? '';
       const isStranger = phone.strangers.some(number => chatId === `${number}@c.us`);
-      return { body: { status: isStranger ? 'invalid' : 'valid', chatId } };
+      if (!checked.has(chatId) || searchParams.get('nocache') === 'true')
+        checked.set(chatId, isStranger ? 'invalid' : 'valid');
+      return { body: { status: checked.get(chatId), chatId } };
     }
     const instance = /^\/([^/]+)\/messages\/chat$/.exec(pathname)?.[1];
     if (request.method !== 'POST' || !instance) return { status: 404, body: { error: 'No such call' } };

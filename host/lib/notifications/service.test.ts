@@ -152,6 +152,8 @@ test('who has no WhatsApp counts as not told, and nobody does while the phone is
     ...['email sent', 'whatsapp sent'],
     ...['email skipped', 'whatsapp failed'],
   ]);
+  whatsApp.phone.strangers = []; // he installs it, which the gateway says only if it is asked anew
+  expect((await cancelLesson(stranger)).anySent).toBe(true);
 
   whatsApp.phone.state = 'qr';
   whatsApp.messages.length = 0;

@@ -53,7 +53,6 @@ export async function sendTestMessage(account: GatewayAccount, message: ChatMess
     () => post(account, message),
   );
   await assertLinked(account);
-  checked.numbers.delete(message.to); // WhatsApp may have been installed since the last test
   await assertOnWhatsApp(account, message);
   return report;
 }
@@ -76,22 +75,21 @@ async function assertLinked(account: GatewayAccount) {
   });
 }
 
+/** The numbers that had WhatsApp today. Tomorrow they are asked about again, since people change them. */
+let found = { day: '', numbers: new Set<string>() };
+
 async function assertOnWhatsApp(account: GatewayAccount, { to }: ChatMessage) {
-  if ((await checkNumber(account, to)) !== 'invalid') return;
-  throw new GatewayRefusal('The number has no WhatsApp', { reason: 'whatsapp_missing' });
-}
-
-/** The answers of one day, since people change their numbers. */
-let checked = { day: '', numbers: new Map<string, Promise<unknown>>() };
-
-async function checkNumber(account: GatewayAccount, to: string) {
-  if (checked.day !== today()) checked = { day: today(), numbers: new Map() };
-  const { numbers } = checked;
-  const question = numbers.get(to) ?? ask(account, 'contacts/check', { chatId: `${to}@c.us` });
-  numbers.set(to, question);
-  const answer = await question.catch(() => undefined);
-  if (!answer) numbers.delete(to);
-  return answer;
+  if (found.day !== today()) found = { day: today(), numbers: new Set() };
+  if (found.numbers.has(to)) return;
+  const check = (query = {}) =>
+    ask(account, 'contacts/check', { chatId: `${to}@c.us`, ...query }).catch(() => undefined);
+  let answer = await check();
+  // The gateway keeps its answers for three days, and WhatsApp may have been installed since.
+  if (answer === 'invalid') answer = (await check({ nocache: 'true' })) ?? answer;
+  if (answer === 'valid') found.numbers.add(to);
+  if (answer === 'invalid') {
+    throw new GatewayRefusal('The number has no WhatsApp', { reason: 'whatsapp_missing' });
+  }
 }
 
 /** The `status` that the gateway answers; undefined if it doesn't say. Only throws if there is no connection. */
