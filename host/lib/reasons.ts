@@ -52,7 +52,8 @@ const SYSTEM_REASONS: Record<string, Reason> = {
   '28P01': 'database_login_changed',
   '40001': 'changed_meanwhile',
   '40P01': 'changed_meanwhile',
-  CERT_NOT_YET_VALID: 'clock_behind',
+  CERT_HAS_EXPIRED: 'clock_wrong',
+  CERT_NOT_YET_VALID: 'clock_wrong',
 };
 
 interface Refusal {

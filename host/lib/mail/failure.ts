@@ -65,6 +65,7 @@ export function mailFailure(error: MailError, settings: SettingsRecord, isHanded
 }
 
 function reasonOfTls(code: string): Reason | undefined {
+  if (code === 'CERT_NOT_YET_VALID') return 'clock_wrong';
   if (/CERT|SIGNATURE/.test(code)) return 'mail_certificate';
   return /SSL|TLS|EPROTO/.test(code) ? 'mail_security_differs' : undefined;
 }

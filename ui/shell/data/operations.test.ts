@@ -196,6 +196,13 @@ test('without a connection, loaded data stay without an error', async () => {
   await shows('a: first');
 });
 
+test('a page that can’t load without a connection says why, if that is known', async () => {
+  const { page, shows } = await openScreen();
+  await page.evaluate(() => probe.ask('b'));
+  await page.evaluate(() => probe.calls[1]?.reject({ code: 'CONNECTION_LOST', reason: 'clock_wrong' }));
+  await shows('b: errors.clock_wrong');
+});
+
 test('an action takes no call twice until its outcome has been seen, but a value that is changed back', async () => {
   const { page, answer } = await openScreen();
   const callsAfter = (...values: string[]) =>

@@ -138,11 +138,12 @@ export function useOperation<T>(
       });
     } catch (failure) {
       if (awaited.current !== call || isPoll) return;
+      const { reason } = failure as CallFailure;
       const isLost = isUnanswered(failure as CallFailure);
       const hasData = outcome.answer?.question === question && !outcome.answer.isPart;
       // The window already says that there is no connection. After a save, an error would look as if the save failed.
       if (isLost && hasData) return setOutcome(last => ({ ...last, asking: false }));
-      const error = errToMessage(isLost ? { code: 'CONNECTION_LOST' } : failure, t, failed);
+      const error = errToMessage(isLost ? { code: 'CONNECTION_LOST', reason } : failure, t, failed);
       setOutcome(({ answer }) => ({ answer, failure: { question, error }, asking: false }));
       if (!silent) toastMessage(error);
       onFailed?.();
