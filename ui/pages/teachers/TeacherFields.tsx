@@ -1,8 +1,12 @@
 import type { ReactNode } from 'react';
+import { normalizeEmail } from '../../../common/email.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import type { FormState } from '../../shell/data/form.ts';
-import { Field, FieldRow, Input, PhoneInput, Select } from '../../shell/kit/index.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { Field, FieldRow, Input, Note, PhoneInput, Select } from '../../shell/kit/index.ts';
+import { hasOpenAccountAt } from './open-accounts.ts';
 import { isRequired, type TeacherValues } from './teacher-values.ts';
 
 const TITLES = ['Dr.', 'Prof.', 'Mr.', 'Ms.'].map(title => ({
@@ -37,6 +41,9 @@ export function TeacherFields({ teacher, form, photo, academicTitle, commission 
           </Field>
           <Field label={t('teachers.form.email')} required={isRequired('email', teacher)}>
             <Input {...form.bind('email')} type="email" />
+            {teacher && normalizeEmail(form.values.email) !== normalizeEmail(form.base.email) && (
+              <FormerAccount email={form.base.email} />
+            )}
           </Field>
           <Field label={t('teachers.form.phone')} required={isRequired('phone', teacher)}>
             <PhoneInput {...form.bind('phone')} />
@@ -62,4 +69,11 @@ export function TeacherFields({ teacher, form, photo, academicTitle, commission 
       <div className="order-first">{photo}</div>
     </div>
   );
+}
+
+/** A new address doesn't change the account at the old one. */
+function FormerAccount({ email }: { email: string }) {
+  const { t } = useLanguage();
+  const { data: isOpen } = useOperation(() => hasOpenAccountAt(email), [email], { silent: true });
+  return isOpen && <Note>{t('teachers.account_stays_open', { name: isolated(email) })}</Note>;
 }

@@ -158,3 +158,17 @@ test("an imported teacher's profile is saved without an e-mail, and says that a 
   await told('تاريخ');
   expect(await api.teachers.get(id)).toMatchObject({ email: null, phone: null, specialization: 'تاريخ' });
 });
+
+test('the account at a former address is named when the address changes, and before its teacher is archived', async () => {
+  const { id } = await make.teacher({ name: 'سلمى', email: 'salma@old.test' });
+  await api.teachers.sendDashboardInvite(id);
+  await open(`/teachers/${id}`);
+  await button('تعديل').click();
+  await dialog.getByLabel('البريد الإلكتروني').fill('salma@new.test');
+  await dialog.getByText(/حساب .*salma@old.test.* هيفضل شغال/).waitFor();
+  await dialog.getByLabel('التخصص').fill('تاريخ');
+  await button('تحديث').click();
+  await dialog.waitFor({ state: 'detached' });
+  await button('أرشفة').click();
+  await ofAccount.waitFor();
+});

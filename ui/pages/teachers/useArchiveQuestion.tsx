@@ -1,17 +1,9 @@
-import { normalizeEmail } from '../../../common/email.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
-
-/** Whatever his role is now. The owner's account doesn't count, since it can't be disabled. */
-export async function hasOpenAccount({ email }: Teacher) {
-  const users = await api.users.list();
-  return users.some(
-    user => user.email === normalizeEmail(email) && user.isActive && user.role !== 'super_admin',
-  );
-}
+import { hasOpenAccount } from './open-accounts.ts';
 
 /** Asks if archiving leaves the teacher's groups or account open. Returns whether he is to be archived. */
 export function useArchiveQuestion() {

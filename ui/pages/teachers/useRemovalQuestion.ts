@@ -4,7 +4,7 @@ import { type TextKey, useLanguage, useVerticalT } from '../../shell/contexts/la
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { formatMoney, isolated } from '../../shell/display/format.ts';
-import { hasOpenAccount } from './useArchiveQuestion.tsx';
+import { hasOpenAccount } from './open-accounts.ts';
 
 /**
  * The question before a teacher is deleted. That removes the teacher's payments from past totals too, so it names their
