@@ -1,14 +1,20 @@
 import { isEmail, normalizeEmail } from '../../../common/email.ts';
 import { MIN_PASSWORD_LENGTH } from '../../../common/password.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
-import type { NewUser } from '../../../host/handlers/users.ts';
+import type { NewUser, UserRecord } from '../../../host/handlers/users.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, Input, SecretInput } from '../../shell/kit/index.ts';
 import { RoleAndStatus } from './RoleAndStatus.tsx';
 
-export function AddUserDialog({ onAdded, onClose }: { onAdded: () => void; onClose: () => void }) {
+interface AddUserDialogProps {
+  users?: UserRecord[];
+  onAdded: () => void;
+  onClose: () => void;
+}
+
+export function AddUserDialog({ users, onAdded, onClose }: AddUserDialogProps) {
   const { t } = useLanguage();
   const form = useForm({
     initial: {
@@ -23,6 +29,10 @@ export function AddUserDialog({ onAdded, onClose }: { onAdded: () => void; onClo
         ? !isEmail(normalizeEmail(email)) && 'errors.invalid_email'
         : 'users.validation.email_required',
       password: password.length < MIN_PASSWORD_LENGTH && 'users.validation.password_required',
+    }),
+    // Another address would make a second account, which stays open when the first is disabled.
+    fieldRules: ({ email }) => ({
+      email: users?.some(user => user.email === normalizeEmail(email)) && 'users.validation.email_in_list',
     }),
     save: values => api.users.create({ ...values, name: values.name.trim() }),
     done: 'users.toast.added',
@@ -39,7 +49,12 @@ export function AddUserDialog({ onAdded, onClose }: { onAdded: () => void; onClo
       submitLabel={t('users.add_dialog.submit')}
       busyLabel={t('users.add_dialog.submitting')}
     >
-      <Field label={t('users.add_dialog.email_label')} hint={t('users.add_dialog.email_hint')} required>
+      <Field
+        label={t('users.add_dialog.email_label')}
+        hint={t('users.add_dialog.email_hint')}
+        error={form.errors.email}
+        required
+      >
         <Input
           {...form.bind('email')}
           type="email"

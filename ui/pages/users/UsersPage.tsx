@@ -105,7 +105,7 @@ export default function UsersPage() {
       )}
       <Pagination {...list.pager} itemLabel={t('nav.users')} />
 
-      {adding && <AddUserDialog onAdded={users.reload} onClose={() => setAdding(false)} />}
+      {adding && <AddUserDialog users={users.data} onAdded={users.reload} onClose={() => setAdding(false)} />}
       {edited && <EditUserDialog user={edited} onSaved={users.reload} onClose={() => setEdited(undefined)} />}
     </>
   );

@@ -13,6 +13,9 @@ test('a user is added, found, sent a reset link, disabled and looked at', async 
   await dialog.getByLabel('الاسم').fill('منى حسن');
   await page.keyboard.press('Enter');
   await page.locator('[data-type=error]').waitFor();
+  await dialog.getByLabel('الإيميل').fill('Staff@alpha.test');
+  await page.keyboard.press('Enter');
+  await dialog.getByText('الإيميل ده ليه حساب في القايمة').waitFor();
   await dialog.getByLabel('الإيميل').fill('Mona@alpha.test');
   await page.keyboard.press('Enter');
   await dialog.waitFor({ state: 'detached' });
