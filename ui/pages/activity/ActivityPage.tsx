@@ -90,19 +90,14 @@ function ActivityLog() {
         <Pending operation={log} />
       ) : (
         <Card flush>
+          {isNarrowed && total > PAGE_SIZE && <p className="muted px-4 py-3">{searched}</p>}
           {!log.data ? (
             <Placeholder />
           ) : found.length === 0 ? (
             <EmptyState
               icon={PAGES.activity.icon}
               title={t(`activity.${empty}_title`)}
-              description={
-                <>
-                  {t(`activity.${empty}_desc`)}
-                  {isNarrowed && total > PAGE_SIZE && <br />}
-                  {isNarrowed && total > PAGE_SIZE && searched}
-                </>
-              }
+              description={t(`activity.${empty}_desc`)}
             />
           ) : (
             <ul>

@@ -17,6 +17,7 @@ test('the log is paged, narrowed, and told in the reader’s language and the ce
   await expect.poll(() => entries.count()).toBe(30); // includes the owner's sign-in
   await page.getByRole('main').getByRole('button', { name: 'الحجوزات' }).click();
   await expect.poll(() => entries.count()).toBe(29);
+  await page.getByText('من 1 لـ 30 بس، من أصل 31').waitFor();
   await page.getByRole('main').getByRole('searchbox').fill('حجز من طالب 29');
   await expect
     .poll(() => entries.allInnerTexts())
