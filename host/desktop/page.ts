@@ -184,9 +184,9 @@ export function keyRules(interceptKey: (key: KeyPress) => 'page' | 'swallow' | '
   });
 }
 
-/** The browser's own shortcuts: printing, new tabs, downloads, and Ctrl+W, which is easily hit by accident. */
+/** The browser's own shortcuts but Ctrl+P: new tabs, downloads, and Ctrl+W, which is easily hit by accident. */
 function isForBrowser({ key, ctrl, shift, meta }: KeyPress) {
-  if ((ctrl || meta) && 'jnopst'.includes(key)) return true;
+  if ((ctrl || meta) && 'jnost'.includes(key)) return true;
   if (ctrl && ['w', 'q', 'F4'].includes(key)) return true;
   return key === 'F7' || (shift && key === 'Escape');
 }

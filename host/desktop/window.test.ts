@@ -17,7 +17,7 @@ const PAGE = `<!doctype html>
 <input id="phone" value="01005550142" style="position: fixed; top: 200px">
 <script>
   const keys = [];
-  addEventListener('keydown', event => keys.push(event.key));
+  addEventListener('keydown', event => keys.push([event.key, event.defaultPrevented ? 'page' : 'browser']));
   const menus = [];
   addEventListener('contextmenu', event => {
     menus.push([event.target.id, event.defaultPrevented ? 'none' : String(getSelection())]);
@@ -97,7 +97,7 @@ test('a file dropped on the window does not replace the page', async () => {
   expect(await evaluate('location.href')).toBe(url);
 });
 
-test('the page gets every key but those that are kept from it', async () => {
+test('the page gets every key but those that are kept from it, and the browser prints', async () => {
   const CTRL = 2;
   const presses = [
     { key: 'F5', code: 'F5' },
@@ -105,10 +105,17 @@ test('the page gets every key but those that are kept from it', async () => {
     { key: 'ق', code: 'KeyR', modifiers: CTRL }, // the same key on an Arabic keyboard
     { key: 'r', code: 'KeyR' },
     { key: 's', code: 'KeyS', modifiers: CTRL },
+    { key: 'p', code: 'KeyP', modifiers: CTRL },
+    { key: 'ح', code: 'KeyP', modifiers: CTRL },
   ];
   for (const press of presses)
     await browser.sendPage('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press });
-  expect(await evaluate('keys')).toEqual(['r', 's']);
+  expect(await evaluate('keys')).toEqual([
+    ['r', 'browser'],
+    ['s', 'page'],
+    ['p', 'browser'],
+    ['ح', 'browser'],
+  ]);
 });
 
 test("a link under the pointer has no address for the window's corner, and still leads to its page", async () => {
