@@ -54,17 +54,21 @@ export function guardPage(keyRules: KeyRule[]) {
   }
   for (const type of ['keydown', 'keypress', 'keyup'] as const) addEventListener(type, interceptKey, true);
 
-  // Only hides the browser's menu: the page's own menus open before. In a text field, people paste from it. While it is
-  // made up, nothing is selected there: it would offer to search the web for a family's number.
+  // Only hides the browser's menu: the page's own menus open before. Where text can be written, people paste from it.
+  // While it is made up, nothing is selected there: it would offer to search the web for a family's number.
   addEventListener('contextmenu', event => {
     const field = event.target as HTMLInputElement;
-    const isText = field.matches('textarea, input:not([type=checkbox], [type=radio], [type=file])');
-    if (!isText) return event.preventDefault();
-    const selection = getSelection();
-    const { length } = selection?.toString() ?? ''; // email fields have no `selectionStart`, and passwords are dots here
-    if (!length) return;
-    selection?.modify('move', 'forward', 'character');
-    if (length === field.value.length) setTimeout(() => field.select()); // so that the pasted text replaces it
+    if (!field.matches(':read-write')) return event.preventDefault();
+    const selection = getSelection() as Selection;
+    const selected = selection.toString();
+    if (!selected) return;
+    const { selectionStart, selectionEnd } = field;
+    selection.modify('move', 'forward', 'character');
+    setTimeout(() => {
+      if (selectionStart !== null) return field.setSelectionRange(selectionStart, selectionEnd);
+      // E-mail fields don't tell where it was, but it ended at the caret.
+      for (const _ of selected) selection.modify('extend', 'backward', 'character');
+    });
   });
 
   // The browser shows the address of the link under the pointer in a corner of the window. To prevent that, the link

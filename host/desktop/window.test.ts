@@ -14,7 +14,9 @@ import { openWindow } from './window.ts';
 const PAGE = `<!doctype html>
 <a id="link" target="_blank" href="https://example.com/link">link</a>
 <a id="inner" href="#/students" style="position: fixed; inset: 0">inner</a>
-<input id="phone" value="01005550142" style="position: fixed; top: 200px">
+<input id="phone" value="01005550142" style="position: fixed; left: 0; top: 200px">
+<input id="email" type="email" value="huda@example.com" style="position: fixed; left: 0; top: 300px">
+<input id="fixed" readonly value="A7" style="position: fixed; left: 0; top: 400px">
 <script>
   const keys = [];
   addEventListener('keydown', event => keys.push([event.key, event.defaultPrevented ? 'page' : 'browser']));
@@ -127,18 +129,22 @@ test("a link under the pointer has no address for the window's corner, and still
   await expect.poll(() => evaluate('location.hash')).toBe('#/students');
 });
 
-test('the browser’s menu opens in text fields only, and isn’t told what is selected there', async () => {
-  const press = (y: number) =>
-    browser.sendPage('Input.dispatchMouseEvent', { type: 'mousePressed', x: 50, y, button: 'right' });
-  await press(50);
-  await evaluate('phone.select()');
-  await press(210);
-  const opened = [
-    ['inner', 'none'],
-    ['phone', ''],
-  ];
-  await expect.poll(() => evaluate('menus')).toEqual(opened);
-  await expect.poll(() => evaluate('String(getSelection())')).toBe('01005550142'); // a pasted text replaces it
+test('the browser’s menu opens where text can be written only, and isn’t told what is selected there', async () => {
+  async function openMenu(y: number, opened: [string, string]) {
+    await browser.sendPage('Input.dispatchMouseEvent', { type: 'mousePressed', x: 20, y, button: 'right' });
+    await expect.poll(() => evaluate('menus.at(-1)')).toEqual(opened);
+  }
+  await openMenu(50, ['inner', 'none']);
+  await openMenu(410, ['fixed', 'none']);
+  for (const [field, y, part] of [
+    ['phone', 210, '0100555'],
+    ['email', 310, 'huda@ex'],
+  ] as const) {
+    await evaluate(`${field}.focus(); getSelection().modify('move', 'backward', 'lineboundary')`);
+    for (const _ of part) await evaluate("getSelection().modify('extend', 'forward', 'character')");
+    await openMenu(y, [field, '']);
+    await expect.poll(() => evaluate('String(getSelection())')).toBe(part); // a pasted text replaces it
+  }
 });
 
 test.runIf(process.platform === 'linux')(
