@@ -19,6 +19,7 @@ test.each([
   ['SA', '+966501234567', '50 123 4567'],
   ['EG', '+12125550142', '+1 212 555 0142'], // phone fields don't offer this country
   ['EG', '', ''],
+  ['EG', 'سارة ', 'سارة '],
 ])('beside the button of %s, %j shows as %j', (country, value, shown) => {
   expect(nationalDisplay(value, findCountry(country))).toBe(shown);
 });

@@ -87,8 +87,9 @@ export const isNoEgyptianMobile = (typed: string) => /^0?(13|2[1-9]|[3-9]\d?)\d{
 /** Turns Arabic and Persian digits into 0 to 9. */
 export const digitsOnly = (text: string) => parseDigits(text);
 
-/** Grouped and without the dial code, which the phone field shows beside it. */
+/** Grouped and without the dial code, which the phone field shows beside it. A text without digits stays as it is. */
 export function nationalDisplay(value: string, { code, dialCode }: PhoneCountry) {
+  if (!digitsOnly(value)) return value;
   const text = value.trim();
   const format = (digits: string) => new AsYouType(code).input(digits);
   if (text.startsWith('+')) return withoutPrefix(format(text), [dialCode]).trim();

@@ -65,6 +65,9 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
     ...branches.filter(({ id, isArchived }) => !isArchived || id === form.base.branchId).map(optionOf),
   ];
 
+  /** Barcode scanners press Enter, which would save the product without its price. */
+  const enterKeyHint = product ? undefined : 'next';
+
   return (
     <FormDialog
       form={form}
@@ -77,17 +80,23 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
         <Field label={t('inventory.form.name')} hint={t('inventory.form.name_either_hint')}>
           <Input
             {...form.bind('name')}
+            enterKeyHint={enterKeyHint}
             dir="ltr"
             placeholder={t('inventory.form.name_placeholder')}
             autoFocus
           />
         </Field>
         <Field label={t('inventory.form.name_ar')}>
-          <Input {...form.bind('nameAr')} dir="rtl" />
+          <Input {...form.bind('nameAr')} enterKeyHint={enterKeyHint} dir="rtl" />
         </Field>
       </FieldRow>
       <Field label={t('inventory.form.sku')} hint={t('inventory.form.sku_hint')}>
-        <Input {...form.bind('sku')} code placeholder={t('inventory.form.sku_placeholder')} />
+        <Input
+          {...form.bind('sku')}
+          enterKeyHint={enterKeyHint}
+          code
+          placeholder={t('inventory.form.sku_placeholder')}
+        />
       </Field>
       <FieldRow>
         <Field label={t('inventory.form.price')}>

@@ -13,6 +13,8 @@ test('a product is added, loses its code, runs low, and is counted against what 
   await button('منتج جديد').first().click();
   await dialog.getByLabel('الاسم (عربي)').fill('كشكول');
   await dialog.getByLabel('كود المنتج').fill('NB-1');
+  await page.keyboard.press('Enter'); // as a barcode scanner does
+  await page.keyboard.type('50');
   await dialog.getByLabel('المخزون الافتتاحي').fill('1');
   await dialog.getByLabel('نبّهني').fill('5');
   await button('حفظ').click();
@@ -30,7 +32,7 @@ test('a product is added, loses its code, runs low, and is counted against what 
   await dialog.getByLabel('كود المنتج').fill('');
   await button('حفظ').click();
   await page.getByText('تم حفظ المنتج').waitFor();
-  expect(await api.inventory.listProducts()).toMatchObject([{ sku: null, currentStock: 6 }]);
+  expect(await api.inventory.listProducts()).toMatchObject([{ sku: null, price: '50.00', currentStock: 6 }]);
 
   await choose('تعديل المخزون');
   await dialog.getByRole('combobox').and(page.locator(':focus')).waitFor(); // the direction comes before the number

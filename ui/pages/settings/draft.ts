@@ -9,6 +9,9 @@ export function useSettingsDraft() {
   const form = useForm({
     initial: settings,
     follows: true,
+    rules: ({ eWalletNumber }) => ({
+      eWalletNumber: /\p{L}/u.test(eWalletNumber) && 'common.err_phone_invalid',
+    }),
     async save(_, changes) {
       const stored = await saveCenterSettings(changes);
       load.setData(() => stored);

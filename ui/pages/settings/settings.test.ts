@@ -170,6 +170,11 @@ test('a booking form that names another wallet than the settings is corrected fr
   await page.reload();
   await field('settings.payment_gates.e_wallet.number_label').waitFor();
   await expect.poll(() => page.getByRole('link', { name: /النماذج/ }).count()).toBe(1); // only the sidebar's
+
+  await field('settings.payment_gates.e_wallet.number_label').fill('محمد');
+  await button('settings.save_btn').click();
+  await told('common.err_phone_invalid');
+  expect(await api.settings.get()).toMatchObject(wallet);
 });
 
 test('settings can’t be saved before they are loaded, and unsaved ones aren’t cached', async () => {

@@ -62,7 +62,8 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
     after: onSaved,
   });
 
-  const phoneField = (name: 'phone' | 'parentPhone', label: string) => (
+  const enterKeyHint = student ? undefined : 'next';
+  const phoneField = (name: 'phone' | 'parentPhone', label: string, enterKeyHint?: 'next') => (
     <Field
       label={label}
       hint={t('students.form.phone_help', { min: settings.phoneMinLength, max: settings.phoneMaxLength })}
@@ -73,6 +74,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
           form.set({ [name]: value });
           duplicates.forget();
         }}
+        enterKeyHint={enterKeyHint}
         placeholder={t('students.form.phone_placeholder')}
       />
     </Field>
@@ -89,10 +91,15 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
       submitOnEnter={!isWarning}
     >
       <Field label={t('students.form.full_name')} required>
-        <Input {...form.bind('fullName')} placeholder={t('students.form.name_placeholder')} autoFocus />
+        <Input
+          {...form.bind('fullName')}
+          enterKeyHint={enterKeyHint}
+          placeholder={t('students.form.name_placeholder')}
+          autoFocus
+        />
       </Field>
       <FieldRow>
-        {phoneField('phone', t('students.form.student_phone'))}
+        {phoneField('phone', t('students.form.student_phone'), enterKeyHint)}
         {phoneField('parentPhone', t('students.form.parent_phone'))}
       </FieldRow>
       <FieldRow>

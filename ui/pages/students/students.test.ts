@@ -53,6 +53,29 @@ test('the form names the first fault, and a sibling is added only on purpose', a
   ]);
 });
 
+test('Enter leads from a new child’s name to both phones, and a name typed there is neither lost nor saved', async () => {
+  await open('/students');
+  await button('إضافة طالب').first().click();
+  await dialog.getByLabel('الاسم بالكامل').fill('كريم سامي');
+  for (const _ of 'held') await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  await page.keyboard.type('مريم سامي');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await dialog.getByText('هاتف الطالب: رقم تليفون غير صحيح').waitFor();
+  const phone = dialog.getByLabel('هاتف الطالب');
+  expect(await phone.inputValue()).toBe('مريم سامي');
+
+  await phone.fill('01005550142');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('01225550871');
+  await page.keyboard.press('Enter');
+  await row('كريم سامي').waitFor();
+  expect(await stored('phone, parent_phone')).toEqual([
+    { phone: '+201005550142', parent_phone: '+201225550871' },
+  ]);
+});
+
 test('a child who has the parent’s number as his own is asked about, below those who have it in its place', async () => {
   const phone = '01225550873';
   await make.student({ fullName: 'مريم طارق', phone, parentPhone: null });

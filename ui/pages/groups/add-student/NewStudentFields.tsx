@@ -34,10 +34,10 @@ export function NewStudentFields({ fields: { bind }, grades }: NewStudentFieldsP
     <>
       <FieldRow>
         <Field label={t('groups.add_student.full_name_label')} required>
-          <Input {...bind('fullName')} autoFocus />
+          <Input {...bind('fullName')} enterKeyHint="next" autoFocus />
         </Field>
         <Field label={t('groups.add_student.student_phone_label')}>
-          <Input {...bind('phone')} type="tel" />
+          <Input {...bind('phone')} enterKeyHint="next" type="tel" />
         </Field>
         <Field label={t('groups.add_student.parent_phone_label')}>
           <Input {...bind('parentPhone')} type="tel" />

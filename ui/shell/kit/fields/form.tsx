@@ -4,13 +4,16 @@ interface FormProps extends Pick<ComponentProps<'form'>, 'ref' | 'className' | '
   onSubmit: () => void;
 }
 
-/** Submitted by its button or by Enter, except in a search field. The browser's own validation is off. */
+/**
+ * Submitted by its button or by Enter, except in a search field. From a field with `enterKeyHint="next"`, Enter leads to
+ * the next one. The browser's own validation is off.
+ */
 export const Form = ({ onSubmit, className = 'form', ...rest }: FormProps) => (
   <form
     {...rest}
     className={className}
     noValidate
-    onKeyDown={keepSearch}
+    onKeyDown={pressEnter}
     onSubmit={event => {
       event.preventDefault();
       event.stopPropagation(); // a dialog can be inside another form
@@ -19,6 +22,14 @@ export const Form = ({ onSubmit, className = 'form', ...rest }: FormProps) => (
   />
 );
 
-function keepSearch(event: KeyboardEvent) {
-  if (event.key === 'Enter' && (event.target as Element).matches('[type=search]')) event.preventDefault();
+/** An Enter that is held would save what it has led to. */
+function pressEnter(event: KeyboardEvent) {
+  const field = event.target as HTMLInputElement;
+  if (event.key !== 'Enter' || !field.matches('input')) return;
+  const leadsOn = field.enterKeyHint === 'next';
+  if (leadsOn || event.repeat || field.type === 'search') event.preventDefault();
+  if (leadsOn && !event.repeat) {
+    const fields = [...(field.form as HTMLFormElement).querySelectorAll('input')];
+    fields[fields.indexOf(field) + 1]?.select();
+  }
 }

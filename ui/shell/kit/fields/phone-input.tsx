@@ -39,6 +39,7 @@ interface PhoneInputProps
     | 'placeholder'
     | 'disabled'
     | 'autoFocus'
+    | 'enterKeyHint'
     | 'aria-label'
     | 'aria-invalid'
   > {
@@ -124,9 +125,11 @@ export function PhoneInput({
   );
 }
 
+/** A name that was typed here stays one, which no form accepts: it would disappear unnoticed. */
 function dialled(text: string, { dialCode }: PhoneCountry) {
   const digits = digitsOnly(text);
-  return parseDialled(text)?.number ?? (digits && dialCode + digits);
+  if (!digits) return /\p{L}/u.test(text) ? text : '';
+  return parseDialled(text)?.number ?? dialCode + digits;
 }
 
 /** The country that the user chose, until the value has another country's dial code. */
@@ -159,7 +162,7 @@ function splitAtCaret(
 function useCaretAmongDigits() {
   const [typed, setTyped] = useState<{ input: HTMLInputElement; digits: number }>();
   useLayoutEffect(() => {
-    if (!typed) return;
+    if (!typed || !/\d/.test(typed.input.value)) return;
     const { input, digits } = typed;
     const caret = input.value.match(new RegExp(`^(?:\\D*\\d){${digits}}`))?.[0].length ?? input.value.length;
     input.setSelectionRange(caret, caret);
