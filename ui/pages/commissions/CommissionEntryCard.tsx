@@ -1,5 +1,5 @@
 import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'lucide-react';
-import { type ReactNode, type Ref, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, type Ref, useState } from 'react';
 import { localDay } from '../../../common/day.ts';
 import type { CommissionEntry, CommissionPayment } from '../../../host/handlers/commissions.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
@@ -139,13 +139,22 @@ const Amount = ({ label, children }: { label: string; children: ReactNode }) => 
   </div>
 );
 
+/** To the next teacher's amount, as in a spreadsheet. */
+function goDown(event: KeyboardEvent<HTMLInputElement>) {
+  if (event.key !== 'ArrowDown') return;
+  event.preventDefault(); // it would put the caret behind the next amount
+  const field = event.currentTarget;
+  field.blur();
+  field.closest('article')?.nextElementSibling?.querySelector('input')?.select();
+}
+
 interface AdjustmentFieldProps {
   ref: Ref<HTMLInputElement>;
   stored: number;
   onCommit: (amount: number) => void;
 }
 
-/** Saves on blur and Enter. If that fails, the typed amount stays. */
+/** Saves on blur, Enter and ↓. If that fails, the typed amount stays. */
 function AdjustmentField({ ref, stored, onCommit }: AdjustmentFieldProps) {
   const { t } = useLanguage();
   const [draft, setDraft] = useState<{ over: number; amount: number | null }>();
@@ -159,9 +168,9 @@ function AdjustmentField({ ref, stored, onCommit }: AdjustmentFieldProps) {
       held
       empty={0}
       decimals={2}
-      step={0} // in a column of amounts, people go on with ↓ as in a spreadsheet
       value={amount}
       onChange={typed => setDraft({ over: stored, amount: typed })}
+      onKeyDownCapture={goDown}
       onKeyUp={event => event.key === 'Enter' && event.currentTarget.blur()}
       onLeave={() => (amount ?? 0) !== stored && onCommit(amount ?? 0)}
     />

@@ -101,6 +101,22 @@ test('a deduction is typed with its minus behind it, and one that can’t be rea
   expect(await commissions.listPayments(NOVEMBER)).toMatchObject([{ handedOver: 380 }]);
 });
 
+test('adjustments are typed down the column, as in a spreadsheet', async () => {
+  await teach('هالة', 20, { name: 'فيزياء', fee: 5000 });
+  await teach('سامي', 10, { name: 'كيمياء', fee: 5000 });
+  await commissions.settle(NOVEMBER);
+  const listed = () => commissions.listEntries(NOVEMBER);
+  const [, { id = '' } = {}] = await listed();
+  await commissions.updateEntry({ id, patch: { adjustment: 70 } });
+  await openTab();
+  await card('هالة').getByLabel('التعديل').click();
+  await page.keyboard.type('500');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.type('300');
+  await page.keyboard.press('ArrowDown'); // there is no other
+  await expect.poll(listed).toMatchObject([{ adjustment: 500 }, { adjustment: 300 }]);
+});
+
 test('a group that earns without a roll call is named if the teacher’s others were called that month', async () => {
   const groups = [
     { name: 'فيزياء', fee: 600 },

@@ -79,7 +79,7 @@ export function AttemptReviewDialog({ attempt, isExamOver, onGraded, onClose }: 
                   {...form.bind(question.id)}
                   disabled={isRunning}
                   decimals={2}
-                  step={0.5}
+                  step={0} // ↓ would take a mark off from those who go on with it, as in a spreadsheet
                   className="w-32"
                   affix={<Ltr>/ {question.marks}</Ltr>}
                 />

@@ -439,6 +439,7 @@ test('over a hundred papers have pages and a search, and keep their places while
   await start('منى سمير');
   await papers.nth(1).getByRole('button', { name: 'عرض' }).click();
   await page.getByLabel('الدرجة الممنوحة').fill('4');
+  await page.keyboard.press('ArrowDown'); // takes nothing off
   await button('حفظ الدرجات').click();
   await papers.nth(1).getByText('4 / 5').waitFor();
   expect(await papers.nth(1).innerText()).toContain('طالب رقم 99');

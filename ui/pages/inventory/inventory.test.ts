@@ -15,6 +15,7 @@ test('a product is added, loses its code, runs low, and is counted against what 
   await dialog.getByLabel('كود المنتج').fill('NB-1');
   await page.keyboard.press('Enter'); // as a barcode scanner does
   await page.keyboard.type('50');
+  await page.keyboard.press('ArrowDown'); // takes nothing off
   await dialog.getByLabel('المخزون الافتتاحي').fill('1');
   await dialog.getByLabel('نبّهني').fill('5');
   await button('حفظ').click();

@@ -9,7 +9,7 @@ export interface NumberInputProps
   /** Null for an empty field. */
   value: number | null;
   onChange: (value: number | null) => void;
-  /** For the arrow keys. */
+  /** For the arrow keys. They leave amounts as they are: people go on with ↓, as in a spreadsheet. */
   step?: number;
   /** Called when the user leaves the field, unless its text is unreadable. */
   onLeave?: () => void;
@@ -26,7 +26,7 @@ export function NumberInput({
   held,
   empty,
   unit,
-  step = 1,
+  step = unit === 'egp' ? 0 : 1,
   onLeave,
   ...rest
 }: NumberInputProps) {
