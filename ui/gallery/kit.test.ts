@@ -660,6 +660,24 @@ test('one of 5,000 options is found by keyboard or wheel, inside a dialog', asyn
   expect(await student.textContent()).toBe('أحمد مصطفى 75');
 });
 
+test.each([
+  ['trembles over the list chooses nothing', 1, 0],
+  ['is moved over the list after the last letter chooses', 10, 2],
+])('a mouse that %s', async (_, px, chosen) => {
+  const student = page.getByRole('combobox', { name: 'الطالب' });
+  const options = page.getByRole('option');
+  await button('نافذة').click();
+  await student.click();
+  await page.keyboard.type('فاط');
+  const { x, y } = await place(options.nth(2));
+  await page.mouse.move(x + 20, y + 5);
+  await page.keyboard.type('م');
+  await page.mouse.move(x + 20 + px, y + 5);
+  const name = await options.nth(chosen).locator('[dir=auto]').textContent();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => student.textContent()).toBe(name);
+});
+
 test('items are reordered by drag and by the arrow keys', async () => {
   const items = page.locator('.reorder > li');
   const order = async () => (await items.allTextContents()).join('').replace(/\D/g, '');

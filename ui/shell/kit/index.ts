@@ -22,6 +22,7 @@ export * from './fields/file-picker.tsx';
 export * from './fields/form.tsx';
 export * from './fields/input.tsx';
 export * from './fields/link-input.tsx';
+export { useMeantMoves } from './fields/meant-moves.ts';
 export * from './fields/number-input.tsx';
 export type { SearchOption } from './fields/option-list.tsx';
 export { PasswordInput } from './fields/password-input.tsx';

@@ -2,7 +2,7 @@ import { LoaderCircle, Search } from 'lucide-react';
 import { type KeyboardEvent, type Ref, useEffect, useEffectEvent, useId, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
-import { cx } from '../kit/index.ts';
+import { cx, useMeantMoves } from '../kit/index.ts';
 import { type SearchResult, useSearchResults } from './search-results.ts';
 
 interface GlobalSearchProps {
@@ -24,6 +24,7 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
   const { groups, known, searching, error, reload } = useSearchResults(text, wanted !== undefined);
   const results = groups.flatMap(group => group.results);
   const [highlighted, setHighlighted] = useState(0);
+  const isMeant = useMeantMoves(text);
   // biome-ignore lint/correctness/useExhaustiveDependencies: for new results, the first one is highlighted
   useEffect(() => setHighlighted(0), [groups.length, results.length]);
 
@@ -80,6 +81,7 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
           value={text}
           onChange={event => {
             setText(event.target.value);
+            setHighlighted(0);
             setWanted(undefined);
             setOpen(true);
           }}
@@ -130,7 +132,7 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
                     className="menu-item"
                     aria-selected={index === highlighted}
                     data-highlighted={index === highlighted || undefined}
-                    onMouseMove={() => setHighlighted(index)}
+                    onMouseMove={event => isMeant(event) && setHighlighted(index)}
                     onClick={() => choose(result)}
                   >
                     <result.icon />

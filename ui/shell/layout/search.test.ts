@@ -18,6 +18,18 @@ test('Enter opens a result for the typed text, not for the text before', async (
   await page.waitForURL(`**/#/students/${id}*`);
 });
 
+test('a mouse that trembles over the list chooses no other child', async () => {
+  await make.student({ fullName: 'مريم أحمد سالم' });
+  await open('/profile');
+  await search('أحمد');
+  const { x, y } = (await result('مريم أحمد سالم').boundingBox()) ?? expect.fail();
+  await page.mouse.move(x + 20, y + 10);
+  await page.keyboard.type(' س');
+  await page.mouse.move(x + 20, y + 11);
+  await page.keyboard.press('Enter');
+  await page.waitForURL(`**/#/students/${id}*`);
+});
+
 test('without the database it says so instead of "no results", and Enter asks again', async () => {
   await open('/profile');
   onTestFinished(ground.database.resume);

@@ -13,6 +13,7 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { LookAgain } from '../../data/outdated.ts';
 import type { Known } from '../../display/tell-apart.ts';
 import { clearlyMeant, findOptions } from './find-options.ts';
+import { useMeantMoves } from './meant-moves.ts';
 
 export interface SearchOption {
   value: string;
@@ -77,6 +78,7 @@ export function OptionList({
   const best = found[0]?.disabled || (value && !search) ? undefined : found[0];
   const active = choosable.find(option => option.value === activeValue) ?? best;
   const activeIndex = active ? rows.indexOf(active) : -1;
+  const isMeant = useMeantMoves(search);
   const list = useRef<HTMLDivElement>(null);
   function reveal(index: number, block: 'nearest' | 'center') {
     document.getElementById(`${id}-${index}`)?.scrollIntoView({ block });
@@ -156,7 +158,7 @@ export function OptionList({
               disabled={row.disabled}
               aria-selected={row.value === value}
               data-highlighted={row === active ? '' : undefined}
-              onPointerMove={() => setActiveValue(row.value)}
+              onPointerMove={event => isMeant(event) && setActiveValue(row.value)}
               onClick={() => onChoose(row)}
             >
               <OptionText option={row} />
