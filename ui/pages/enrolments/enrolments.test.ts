@@ -87,6 +87,22 @@ test("a parent's phone finds the group, whose card shows five students and leads
   await page.getByRole('dialog').getByText('مريم طارق').waitFor();
 });
 
+test("a parent's phone that is copied out of a sentence has no invisible marks, a formula in a field keeps them", async () => {
+  await make.enrolment({ studentId: (await make.student({ parentPhone: '01225550871' })).id });
+  await open('/bookings');
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const copied = () => page.evaluate(() => navigator.clipboard.readText());
+  await page.getByText('01225550871').click({ clickCount: 3 });
+  await keyboard.press('ControlOrMeta+c');
+  await expect.poll(copied).toMatch(/^ولي الأمر: 01225550871( • |$)/);
+
+  await page.getByRole('searchbox').click();
+  await keyboard.insertText(isolated('H₂O'));
+  await keyboard.press('ControlOrMeta+a');
+  await keyboard.press('ControlOrMeta+c');
+  await expect.poll(copied).toBe(isolated('H₂O'));
+});
+
 test("confirming, cancelling and deleting show in the group's list and on its card", async () => {
   const { id: groupId } = await make.group({ name: 'مجموعة السبت' });
   for (const [fullName, status] of [

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { Toaster, type ToastT, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
 import { useClicksIntoTexts } from './clicks-into-texts.ts';
+import { useCopiedTexts } from './copied-texts.ts';
 import { ConfirmProvider } from './layers/confirm.tsx';
 import { useWholeTexts } from './whole-texts.ts';
 import { useWriting } from './writing.ts';
@@ -14,6 +15,7 @@ export function KitProvider({ children }: { children: ReactNode }) {
   useClicksIntoTexts();
   useWriting();
   useWholeTexts();
+  useCopiedTexts();
   return (
     <LucideProvider className="icon">
       <Direction.Provider dir={dir}>

@@ -1,0 +1,22 @@
+import { useEffect } from 'react';
+import { withoutUnseen } from '../../../common/input.ts';
+import { isWriting } from './writing.ts';
+
+/**
+ * A phone that is copied out of an Arabic sentence loses the marks that keep it in order there: with them, other programs
+ * don't find it. Mounted once.
+ */
+export function useCopiedTexts() {
+  useEffect(() => {
+    document.addEventListener('copy', leaveOutMarks);
+    return () => document.removeEventListener('copy', leaveOutMarks);
+  }, []);
+}
+
+function leaveOutMarks(event: ClipboardEvent) {
+  const text = String(getSelection());
+  const plain = withoutUnseen(text);
+  if (plain === text || isWriting()) return; // in a field, formulas need them
+  event.clipboardData?.setData('text/plain', plain);
+  event.preventDefault();
+}
