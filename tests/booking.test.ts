@@ -151,6 +151,11 @@ test('a code that staff generate enrols at once, and a mistyped one costs the fa
   await page.locator('[data-sonner-toast][data-type=error]').waitFor();
 
   await open('/booking');
+  await page.getByLabel('الإيميل').fill('family-before@example.test');
+  await enterMailedCode();
+  await page.getByText('family-before@example.test').waitFor();
+  await button('تغيير الإيميل').click();
+  expect(await page.getByLabel('الإيميل').inputValue()).toBe('');
   await page.getByLabel('الإيميل').fill('jana@example.test');
   await enterMailedCode();
   await fillIn('جنى أبو زيد', '01112345678', 'بنت');

@@ -113,6 +113,15 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
         key={fault?.attempt}
         text={fault?.text ?? (sending.failure && bookingErrorText(wording, sending.failure))}
       />
+      {verified && (
+        // On the centre's computer, another family may have left the form after verifying its address.
+        <p className="muted break-words">
+          <bdi>{verified.email}</bdi>{' '}
+          <Button variant="link" disabled={sending.busy} onClick={() => setVerified(undefined)}>
+            {say('changeEmail')}
+          </Button>
+        </p>
+      )}
       {/* The choice can't change while the groups are loaded. */}
       <fieldset className="contents" disabled={step !== 'payment' && sending.busy}>
         <StepContent step={step} setup={setup} form={form} isRefused={Boolean(fault)} />
