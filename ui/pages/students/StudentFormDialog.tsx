@@ -62,8 +62,9 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
     after: onSaved,
   });
 
+  /** Who copies new children from paper presses Enter after each field. */
   const enterKeyHint = student ? undefined : 'next';
-  const phoneField = (name: 'phone' | 'parentPhone', label: string, enterKeyHint?: 'next') => (
+  const phoneField = (name: 'phone' | 'parentPhone', label: string) => (
     <Field
       label={label}
       hint={t('students.form.phone_help', { min: settings.phoneMinLength, max: settings.phoneMaxLength })}
@@ -74,7 +75,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
           form.set({ [name]: value });
           duplicates.forget();
         }}
-        enterKeyHint={enterKeyHint}
+        enterKeyHint={name === 'phone' ? enterKeyHint : undefined}
         placeholder={t('students.form.phone_placeholder')}
       />
     </Field>
@@ -99,7 +100,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
         />
       </Field>
       <FieldRow>
-        {phoneField('phone', t('students.form.student_phone'), enterKeyHint)}
+        {phoneField('phone', t('students.form.student_phone'))}
         {phoneField('parentPhone', t('students.form.parent_phone'))}
       </FieldRow>
       <FieldRow>

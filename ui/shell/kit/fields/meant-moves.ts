@@ -7,7 +7,7 @@ const MEANT_PX = 8;
  * moves it by a pixel, and Enter would take the row that happens to be below it.
  */
 export function useMeantMoves(typed: string) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each letter begins a new way
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it begins anew with each letter
   const way = useMemo(() => ({ x: 0, y: 0, isMeant: false }), [typed]);
   return ({ movementX, movementY }: MouseEvent) => {
     way.x += movementX;

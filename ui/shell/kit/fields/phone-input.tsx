@@ -125,7 +125,7 @@ export function PhoneInput({
   );
 }
 
-/** A name that was typed here stays one, which no form accepts: it would disappear unnoticed. */
+/** A name that was typed here stays, for the form to refuse it: dropped, it would be lost unnoticed. */
 function dialled(text: string, { dialCode }: PhoneCountry) {
   const digits = digitsOnly(text);
   if (!digits) return /\p{L}/u.test(text) ? text : '';
