@@ -284,6 +284,7 @@ export type CommissionLineItem = {
 
 export type CommissionWarning =
   | { message: 'no_monthly_fee'; month: string; groupId: string; groupName: string }
+  | { message: 'paid_otherwise'; groupId: string; groupName: string }
   | { message: 'unknown_type'; type: string };
 
 export const teacherCommissionEntries = pgTable(

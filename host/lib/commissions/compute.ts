@@ -24,11 +24,19 @@ export function computeTeacherCommission({ teacher, groups, ...period }: Teachin
   const value = Number(teacher.commission);
   const nothing = { computedAmount: 0, lineItems: [], warnings: [] };
   if (type === 'none' || !Number.isFinite(value) || value <= 0) return nothing;
-  // Students can't be subtracted from lessons: a group that was paid by the other type is paid.
-  const open = groups.filter(({ paid }) => paid.every(({ kind }) => kind === type));
-  if (type === 'percent') return computePercent(open, value, period);
-  if (type === 'fixed_per_lesson') return computeFixedPerLesson(open, value);
-  return { ...nothing, warnings: [{ message: 'unknown_type', type }] };
+  if (type !== 'percent' && type !== 'fixed_per_lesson')
+    return { ...nothing, warnings: [{ message: 'unknown_type', type }] };
+
+  // Students can't be subtracted from lessons: staff have to see what is still owed for such a group.
+  const { open = [], skipped = [] } = Object.groupBy(groups, ({ paid }) =>
+    paid.every(({ kind }) => kind === type) ? 'open' : 'skipped',
+  );
+  const earned =
+    type === 'percent' ? computePercent(open, value, period) : computeFixedPerLesson(open, value);
+  const warnings = skipped.map(
+    ({ id, name }) => ({ message: 'paid_otherwise', groupId: id, groupName: name }) as const,
+  );
+  return { ...earned, warnings: [...earned.warnings, ...warnings] };
 }
 
 function computePercent(

@@ -83,13 +83,14 @@ function splitAtPayment(entry: TeacherCommissionEntry) {
 
 /**
  * The teachers who earn from a group even if it has another one now, by the group's id. They are known from entries
- * that were settled on the period's last day or later. If a group was paid early and then got another teacher, two
- * entries can name it: the one that counted it last has it.
+ * that were settled on the period's last day or later. What was paid before that day doesn't tell, since the group may
+ * have got another teacher after it. If two entries name a group, the one that counted it last has it.
  */
 function findSettledTeachers(settled: ReturnType<typeof splitAtPayment>[]) {
   const atTheEnd = settled.filter(({ settledAt, periodEnd }) => localDay(settledAt) >= periodEnd);
+  const paidAtTheEnd = atTheEnd.filter(({ paidAt, periodEnd }) => paidAt && localDay(paidAt) >= periodEnd);
   return new Map([
-    ...atTheEnd.flatMap(({ teacherId, paid }) => namedIn(paid?.lineItems, teacherId)),
+    ...paidAtTheEnd.flatMap(({ teacherId, paid }) => namedIn(paid?.lineItems, teacherId)),
     ...atTheEnd.flatMap(({ teacherId, warnings }) => namedIn(warnings, teacherId)),
     ...atTheEnd.flatMap(({ teacherId, counted }) => namedIn(counted, teacherId)),
   ]);

@@ -105,7 +105,26 @@ test('after an early payment and a handover, the new teacher earns only what cam
   await groups.update(rana.groupId, { teacherId: hany.id }); // students and lessons can't be compared
   for (const _ of [1, 2]) await commissions.settle(DECEMBER);
   expect(await standing()).toEqual({ Mona: [200, 200], Omar: [300, 250], Rana: [50, 50], Hany: [0, 0] });
+  const { warnings } = (await commissions.listEntries({ teacherId: hany.id }))[0] ?? {};
+  expect(warnings).toMatchObject([{ message: 'paid_otherwise', groupId: rana.groupId }]);
 });
+
+test.each(['none', 'percent'] as const)(
+  'who was paid early and left the group earns none of its later lessons (successor: %s)',
+  async commissionType => {
+    await ground.setClock('2025-12-10T20:00Z');
+    const hany = await make.teacher({ name: 'Hany', commissionType: 'fixed_per_lesson', commission: '50' });
+    const omar = await make.teacher({ name: 'Omar', commissionType, commission: '10' });
+    const { id: groupId } = await make.group({ teacherId: hany.id, monthlyFeeEgp: 500 });
+    await hold(groupId, '2025-12-08T16:00Z');
+    await payAll();
+    await groups.update(groupId, { teacherId: omar.id });
+    await hold(groupId, '2025-12-15T16:00Z');
+    await ground.setClock('2026-01-03T10:00Z');
+    for (const _ of [1, 2]) await commissions.settle(DECEMBER);
+    expect(await standing()).toMatchObject({ Hany: [50, 50] });
+  },
+);
 
 test('a month that was settled at its end belongs to its teacher, until the entry is deleted', async () => {
   const [mona, omar] = [await teach('Mona', 4), await teach('Omar', 1)];

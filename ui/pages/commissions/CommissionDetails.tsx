@@ -1,6 +1,7 @@
 import type { CommissionWarning } from '../../../db/schema/index.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
+import { isolated } from '../../shell/display/format.ts';
 import { formatDate } from '../../shell/display/instants.ts';
 import { Banner, Table } from '../../shell/kit/index.ts';
 import { CommissionHistory } from './CommissionHistory.tsx';
@@ -65,6 +66,8 @@ export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
 
 function describeWarning(warning: CommissionWarning, t: Translate) {
   const { message, groupName = '', month = '' }: Record<string, string> = warning;
+  if (message === 'paid_otherwise')
+    return t('reports.commissions.warn_paid_otherwise', { group: isolated(groupName) });
   if (message !== 'no_monthly_fee') return `${message} (${groupName})`;
   return t('reports.commissions.warn_no_fee', { group: groupName || '—', month });
 }
