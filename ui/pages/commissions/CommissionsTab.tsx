@@ -52,7 +52,7 @@ export function CommissionsTab() {
     after: () => reload(),
   });
   const period = form.values;
-  const { ledger, error, loading, reload, actions } = useLedger(period);
+  const { ledger, error, loading, reload, loadSaved, actions } = useLedger(period);
   const opened = useSelection();
   const entries = ledger?.entries ?? [];
   const hasFailed = !!error && !loading;
@@ -124,8 +124,7 @@ export function CommissionsTab() {
             </Button>
             <ExportButton
               fileName={`commissions_${ledger?.period.periodStart}_to_${ledger?.period.periodEnd}.csv`}
-              // Loaded again, since a colleague may have paid teachers meanwhile.
-              rows={() => ledger && loadLedger(ledger.period).then(latest => sheetOfLedger(latest, t))}
+              rows={() => loadSaved().then(saved => saved && sheetOfLedger(saved, t))}
               disabled={entries.length === 0}
             >
               CSV

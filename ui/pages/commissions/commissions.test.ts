@@ -102,6 +102,15 @@ test('a period that could not be read is neither called empty nor settled unaske
   expect(await button('احتساب').isDisabled()).toBe(false);
 });
 
+test('the file has a deduction that was typed just before', async () => {
+  await openTab();
+  for (const adjustment of [-30, -12.5]) {
+    await entry.getByLabel('التعديل').fill(String(adjustment));
+    const { lines } = await downloadedCsv(button('CSV'));
+    expect(lines[1]).toContain(`,100,${adjustment},${100 + adjustment},`);
+  }
+});
+
 test('the file is named after the entries in it, whatever the date fields say', async () => {
   await openTab();
   await entry.waitFor();

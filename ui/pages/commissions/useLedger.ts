@@ -124,6 +124,15 @@ export function useLedger({ start, end }: DateRange) {
     }
   }
 
+  /**
+   * The stored entries for a file, since a colleague may have paid teachers meanwhile. Waits for the adjustment field too,
+   * and returns undefined if it couldn't be saved.
+   */
+  async function loadSaved() {
+    const isSaved = (await updating.current?.done.catch(() => false)) !== false;
+    return ledger && isSaved ? loadLedger(ledger.period) : undefined;
+  }
+
   async function readPaid({ id, periodStart, periodEnd }: CommissionEntry) {
     const payments = await api.commissions.listPayments({ periodStart, periodEnd });
     const { handedOver, paidAt = null } = payments.find(payment => payment.id === id) ?? {};
@@ -220,5 +229,5 @@ export function useLedger({ start, end }: DateRange) {
       after: (_, deleted) => revise(deleted, entries => entries.filter(({ id }) => id !== deleted.id)),
     }),
   };
-  return { ...load, ledger, actions };
+  return { ...load, ledger, loadSaved, actions };
 }

@@ -8,7 +8,7 @@ import { Button, type ButtonProps } from '../kit/index.ts';
 interface ExportButtonProps extends Pick<ButtonProps, 'size' | 'disabled' | 'children'> {
   fileName: string;
   /** The column titles first. */
-  rows: () => CsvRows | undefined | Promise<CsvRows>;
+  rows: () => CsvRows | undefined | Promise<CsvRows | undefined>;
   done?: TextKey;
 }
 
