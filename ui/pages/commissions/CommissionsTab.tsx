@@ -140,7 +140,12 @@ export function CommissionsTab() {
       {ledger && !isUnknown && <SettledEarly {...ledger} onSettle={form.submit} />}
       {ledger && (
         <>
-          <OtherPeriods text="other_periods" payments={ledger.otherPayments} onChoose={form.set} />
+          <OtherPeriods
+            text="other_periods"
+            payments={ledger.otherPayments}
+            unsettled={entries.length === 0 ? ledger.period : undefined}
+            onChoose={form.set}
+          />
           <OtherPeriods text="unpaid_beside" payments={ledger.paymentsBeside} onChoose={form.set} />
         </>
       )}

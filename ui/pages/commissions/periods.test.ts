@@ -61,6 +61,23 @@ test('a period names what is unpaid beside it, and one that overlaps settled one
   await card('سامي').getByText('120 جنيه').first().waitFor();
 });
 
+test('an unsettled month names the days that its settled parts leave out', async () => {
+  await teach('هالة', 10, { name: 'فيزياء', fee: 600 });
+  await ground.setClock('2027-01-02T10:00Z');
+  for (const [from, to] of [
+    ['01', '15'],
+    ['04', '10'],
+    ['18', '30'],
+  ])
+    await commissions.settle({ periodStart: `2026-12-${from}`, periodEnd: `2026-12-${to}` });
+  await openTab();
+  const leftOut = page.getByText(/في ولا فترة منهم: .?Dec 16, 2026 – Dec 17, 2026.?، .?Dec 31, 2026.?$/);
+  await leftOut.waitFor();
+  await button('احتساب').click();
+  await question.getByRole('button', { name: 'احتساب' }).click();
+  await leftOut.waitFor({ state: 'detached' });
+});
+
 test('on an old page too, a period of which a colleague has settled a part meanwhile is settled only if that is meant', async () => {
   await teach('هالة', 10, { name: 'فيزياء', fee: 600 });
   await openTab();
