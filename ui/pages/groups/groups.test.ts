@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { addDays, today } from '../../../common/day.ts';
 import { weekdayOf } from '../../../common/schedule.ts';
 import { schema } from '../../../db/client.ts';
@@ -476,6 +476,20 @@ test("a form says what a changed week or term means for the families, and a week
   await dialog.getByText('الترم ده خلص').waitFor();
   await pick('الترم', present.name);
   await dialog.getByText('طلابها الـ 1 هيفضلوا فيها').waitFor();
+});
+
+test('whoever raises a fee reads, in a low window too, that days not paid yet use it as well', async () => {
+  await page.setViewportSize({ width: 1366, height: 420 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await make.group({ name: 'سابعة', monthlyFeeEgp: 500 });
+  await open('/groups');
+  await choose(card('سابعة'), 'تعديل');
+  await dialog.getByLabel('الاشتراك الشهري').fill('600');
+  const isSeen = (hint: Element) => {
+    const { x = 0, y = 0, width = 0, height = 0 } = [...hint.getClientRects()].at(-1) ?? {};
+    return hint.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  };
+  await expect.poll(() => dialog.getByText('هتتحسب على السعر الجديد').evaluate(isSeen)).toBe(true);
 });
 
 test('the link that is sent is that of the next lesson in the calendar, and once mended is sent again', async () => {

@@ -3,10 +3,10 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
+import { Caution, Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
-import { recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
+import { changedPay, recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
 import { useArchiveQuestion } from './useArchiveQuestion.tsx';
 
 const PHOTO_TEXTS = {
@@ -68,7 +68,13 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
           seesPay && (
             <Field
               label={t(perLesson ? 'teachers.form.commission_fixed' : 'teachers.form.commission')}
-              hint={form.values.commissionType === 'none' && t('teachers.form.commission_unused')}
+              hint={
+                changedPay(form) ? (
+                  <Caution>{t('teachers.form.commission_changed')}</Caution>
+                ) : (
+                  form.values.commissionType === 'none' && t('teachers.form.commission_unused')
+                )
+              }
             >
               <NumberInput
                 {...form.bind('commission')}

@@ -5,11 +5,11 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { type FormState, useForm } from '../../shell/data/form.ts';
-import { Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
+import { Caution, Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
 import { INVITATION_LOCALE, tellAccess } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
-import { recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
+import { changedPay, recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
 import { useArchiveQuestion } from './useArchiveQuestion.tsx';
 
 interface TeacherFormDialogProps {
@@ -103,18 +103,28 @@ function CommissionFields({ form }: { form: FormState<TeacherValues> }) {
     value,
     label: t(`teachers.form.commission_type_${name}`),
   }));
+  const changed = changedPay(form);
+  const caution = <Caution>{t('teachers.form.commission_changed')}</Caution>;
   return (
     <>
       <Field
         label={t('teachers.form.commission_type')}
-        hint={t(`teachers.form.commission_type_${type}_hint`)}
+        hint={
+          <>
+            {t(`teachers.form.commission_type_${type}_hint`)} {changed === 'commissionType' && caution}
+          </>
+        }
       >
         <Select {...form.bind('commissionType')} options={options} />
       </Field>
       {type !== 'none' && (
         <Field
           label={t(`teachers.form.commission_${type}`)}
-          hint={type === 'percent' && t('teachers.form.commission_percent_hint')}
+          hint={
+            changed === 'commission'
+              ? caution
+              : type === 'percent' && t('teachers.form.commission_percent_hint')
+          }
         >
           {/* No `min` or `max`: `validateTeacherForm` checks the range. */}
           <NumberInput

@@ -3,6 +3,7 @@ import { isValidPhone, normalizePhone } from '../../../common/phone.ts';
 import type { TextKey } from '../../../common/texts.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { TeacherInput } from '../../../host/handlers/teachers.ts';
+import type { FormState } from '../../shell/data/form.ts';
 
 export type TeacherValues = ReturnType<typeof valuesOf>;
 
@@ -24,6 +25,12 @@ export const valuesOf = (teacher?: Teacher) => ({
 /** Imported teachers may lack these fields, and can be saved without them. */
 export const isRequired = (field: 'email' | 'phone' | 'specialization', teacher?: Teacher) =>
   !teacher || Boolean(teacher[field]);
+
+/** Which of the two fields says that days not paid yet are paid by the new terms too. */
+export function changedPay({ values, base }: FormState<TeacherValues>) {
+  if (base.commissionType === 'none') return;
+  return (['commissionType', 'commission'] as const).find(field => values[field] !== base[field]);
+}
 
 export function validateTeacherForm(values: TeacherValues, teacher?: Teacher) {
   const { name, phone, commissionType } = values;

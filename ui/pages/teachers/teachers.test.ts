@@ -94,6 +94,7 @@ test("the profile's form takes a per-lesson amount above 100, and a photo that f
   await open(`/teachers/${id}`, { language: 'en' });
   await button('Edit').click();
   await dialog.getByLabel('Amount per lesson').fill('300');
+  await told('Commission of days not paid yet uses the new terms too.');
   await dialog.locator('input[type=file]').setInputFiles('ui/public/teacher-avatars/Male 1.webp');
   ground.control.answer('storage-presign', { status: 503 });
   await button('Update').click();

@@ -9,7 +9,15 @@ import { isOver, leavesBefore } from '../../../shell/data/options.ts';
 import { whileSending } from '../../../shell/data/untold.tsx';
 import { isolated, listTraits } from '../../../shell/display/format.ts';
 import { formatDay } from '../../../shell/display/instants.ts';
-import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
+import {
+  Caution,
+  Field,
+  FieldRow,
+  FormDialog,
+  Input,
+  NumberInput,
+  Select,
+} from '../../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
@@ -145,7 +153,16 @@ export function GroupFormDialog({
         >
           <NumberInput {...form.bind('capacity')} min={1} />
         </Field>
-        <Field label={t('groups.form.monthly_fee_label')} hint={t('groups.form.monthly_fee_help')}>
+        <Field
+          label={t('groups.form.monthly_fee_label')}
+          hint={
+            edited?.monthlyFeeEgp && record.monthlyFeeEgp !== edited.monthlyFeeEgp ? (
+              <Caution>{t('groups.form.fee_changed')}</Caution>
+            ) : (
+              t('groups.form.monthly_fee_help')
+            )
+          }
+        >
           <NumberInput
             {...form.bind('monthlyFeeEgp')}
             unit="egp"

@@ -73,5 +73,14 @@ function WithNotes({ children }: { children: ReactNode }) {
   );
 }
 
+/** For a hint about what was just typed. It is scrolled to, since a low window may end above it. */
+export const Caution = ({ children }: { children: ReactNode }) => (
+  <span className="text-warning-ink" ref={scrollTo}>
+    {children}
+  </span>
+);
+
+const scrollTo = (hint: HTMLElement | null) => hint?.scrollIntoView({ block: 'nearest' });
+
 /** Two fields side by side, one below the other in a narrow window. */
 export const FieldRow = ({ children }: { children: ReactNode }) => <div className="form-row">{children}</div>;
