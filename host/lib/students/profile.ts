@@ -83,7 +83,7 @@ function readEnrolments(db: Database, ctx: Caller, studentId: string) {
         occupancyCount: countSeated(db, ctx, groups.id),
       },
       semester: { startDate: semesters.startDate, endDate: semesters.endDate },
-      teacher: { id: teachers.id, name: teachers.name },
+      teacher: { id: teachers.id, name: teachers.name, commissionType: teachers.commissionType },
       subject: { id: subjects.id, name: subjects.name },
     })
     .from(subscriptions)

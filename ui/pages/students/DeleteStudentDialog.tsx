@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { addDays, today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
@@ -44,7 +45,7 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
   );
 
   if (!belongings) return null;
-  const { paid, bought, papers, groups } = belongings;
+  const { paid, bought, papers, groups, countsForPay } = belongings;
   const inPounds = (amount: number) => isolated(formatMoney(amount, language, t('billing.currency_egp')));
   const confirmText = force ? 'students.delete_dialog.force_delete_btn' : 'common.delete';
   return (
@@ -69,6 +70,7 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
               {t('students.delete_dialog.only_leaves')}
             </Banner>
           )}
+          {countsForPay && <Banner tone="warning">{t('students.delete_dialog.counts_for_pay')}</Banner>}
           {papers > 0 && (
             <Banner tone="warning">{t('students.delete_dialog.has_exams_warning', { count: papers })}</Banner>
           )}
@@ -113,5 +115,10 @@ async function loadBelongings(id: string) {
   const enrolments = profile?.subjects.flatMap(({ enrollments }) => enrollments) ?? [];
   const seats = enrolments.filter(({ status, group }) => status === 'active' && isRunning(group));
   const bought = sales.reduce((sum, { total }) => sum + Number(total), 0);
-  return { paid, bought, papers: papers.length, groups: seats.map(({ group }) => group) };
+  const since = addDays(today(), -60); // a month is mostly paid for within the next one
+  const countsForPay = enrolments.some(
+    ({ endDate, group, teacher }) =>
+      teacher?.commissionType === 'percent' && (endDate ?? group.archivedAt?.toJSON() ?? today()) >= since, // archiving a group ends no enrolment
+  );
+  return { paid, bought, papers: papers.length, groups: seats.map(({ group }) => group), countsForPay };
 }

@@ -215,6 +215,27 @@ test('a student with check-ins goes only after a second question, and the first 
   await page.getByText('الطالب مش موجود').waitFor();
 });
 
+const ago = (days: number) => addDays(today(), -days);
+
+test.each([
+  ['left 59 days ago', 1, 'percent', { endDate: ago(59) }, {}],
+  ['left 61 days ago', 0, 'percent', { endDate: ago(61) }, {}],
+  ['stayed until the group was archived last year', 0, 'percent', {}, { archivedAt: new Date(ago(200)) }],
+  ['is paid for by the lesson', 0, 'fixed_per_lesson', {}, {}],
+] as const)(
+  'deleting a student who %s warns of unpaid months: %i',
+  async (_, warnings, commissionType, stay, group) => {
+    const { id: teacherId } = await make.teacher({ commissionType });
+    const { id: groupId } = await make.group({ teacherId, ...group });
+    const { studentId } = await make.enrolment({ groupId, ...stay });
+    await open(`/students/${studentId}`);
+    await button('حذف').click();
+    const question = page.getByRole('alertdialog');
+    await question.waitFor();
+    expect(await question.getByText('المدرسين اللي بياخدوا نسبة').count()).toBe(warnings);
+  },
+);
+
 test('a profile says that it has the latest check-ins only', async () => {
   const { studentId, groupId } = await make.enrolment();
   await query(
