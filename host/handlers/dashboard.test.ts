@@ -97,3 +97,25 @@ test('the dashboard counts what the lists show: full groups too', async () => {
   expect([plain, shown].map(({ recentBookings: [last] }) => last?.group === 'Filled')).toEqual([false, true]);
   expect(shown.capacityInsights).toContainEqual(expect.objectContaining({ groupName: 'Filled', pct: 100 }));
 });
+
+test('the screens don’t compare a running semester, nor let groups that are full or over hide those with a seat left', async () => {
+  await query('truncate groups, semesters cascade');
+  const [running, over] = [
+    await make.semester({ startDate: '2026-03-01', endDate: '2026-03-20' }),
+    await make.semester({ startDate: '2026-01-01', endDate: '2026-02-28' }),
+  ];
+  for (const [name, semester, capacity] of [
+    ...['Full A', 'Full B', 'Full C'].map(name => [name, running, 1] as const),
+    ['Over', over, 2],
+    ['Open', running, 4],
+  ] as const) {
+    const { id: groupId } = await make.group({ name, semesterId: semester.id, capacity });
+    await make.enrolment({ groupId, createdAt: new Date('2026-01-15') });
+  }
+  const [plain, shown] = [await api.dashboard.summary(), await api.dashboard.summary({ asShown: true })];
+  const namesIn = ({ capacityInsights }: typeof shown) => capacityInsights.map(({ groupName }) => groupName);
+  expect(namesIn(plain)).toEqual(['Full A', 'Full B', 'Full C', 'Over']);
+  expect(namesIn(shown)).toEqual(['Open', 'Full A', 'Full B', 'Full C']);
+  expect(plain.semesterStats).toMatchObject([{ count: 0, changePct: -100 }, { count: 5 }]);
+  expect(shown.semesterStats).toMatchObject([{ count: 0, changePct: 0 }, { count: 5 }]);
+});

@@ -42,7 +42,7 @@ export const dashboardOperations = {
         })),
       recentBookings,
       semesterStats,
-      capacityInsights: fullest(active),
+      capacityInsights: fullest(active, only),
       ...pending,
     };
   },
@@ -101,14 +101,16 @@ function readActiveGroups(ctx: SessionContext, only?: AsShown) {
       teacherName: teachers.name,
       filled: count(subscriptions.id),
       capacity: groups.capacity,
+      isOver: sql<boolean | null>`${semesters.endDate} < ${todayUtc()}`,
     })
     .from(groups)
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .leftJoin(branches, branchOfGroup(db, ctx))
     .leftJoin(subscriptions, and(eq(subscriptions.groupId, groups.id), isActive(ctx)))
     .where(only?.asShown ? runningGroups(db, ctx) : bookableGroups(ctx))
-    .groupBy(groups.id, teachers.id, subjects.id, branches.id)
+    .groupBy(groups.id, teachers.id, subjects.id, semesters.id, branches.id)
     .orderBy(groups.name);
 }
 
@@ -121,12 +123,16 @@ function rankBy(active: ActiveGroup[], keyOf: (group: ActiveGroup) => string | n
   }).sort((a, b) => b.load.students - a.load.students);
 }
 
-const fullest = (active: ActiveGroup[]) =>
-  active
+/** With `asShown`, groups that don't fill up any more come last: they would hide those with a seat left. */
+function fullest(active: ActiveGroup[], only?: AsShown) {
+  const pctOf = ({ filled, capacity }: Pick<ActiveGroup, 'filled' | 'capacity'>) => (filled * 100) / capacity;
+  const isLast = (group: ActiveGroup) => Boolean(only?.asShown && (group.isOver || pctOf(group) >= 100));
+  return active
     .filter(group => group.capacity > 0)
-    .map(({ subjectId, teacherId, ...group }) => ({ ...group, pct: (group.filled * 100) / group.capacity }))
-    .sort((a, b) => b.pct - a.pct)
-    .slice(0, 4);
+    .sort((a, b) => Number(isLast(a)) - Number(isLast(b)) || pctOf(b) - pctOf(a))
+    .slice(0, 4)
+    .map(({ subjectId, teacherId, isOver, ...group }) => ({ ...group, pct: pctOf(group) }));
+}
 
 /** Enrolments of any status in this month and the five before it, in the application's time zone. */
 async function readGrowth(ctx: SessionContext) {
@@ -170,17 +176,23 @@ async function readSemesterStats(ctx: SessionContext, only?: AsShown) {
     lte(subscriptions.createdAt, midnightUtc(semesters.endDate)),
   );
   const latest = await getDb()
-    .select({ semester: semesters.name, startDate: semesters.startDate, count: count(subscriptions.id) })
+    .select({
+      semester: semesters.name,
+      startDate: semesters.startDate,
+      endDate: semesters.endDate,
+      count: count(subscriptions.id),
+    })
     .from(semesters)
     .leftJoin(subscriptions, and(isActive(ctx, only), madeWithin))
     .where(activeSemesters(ctx))
     .groupBy(semesters.id)
     .orderBy(desc(semesters.startDate))
     .limit(6);
-  return latest.map(({ startDate, ...row }, i) => {
+  return latest.map(({ startDate, endDate, ...row }, i) => {
     const before = latest[i + 1]?.count ?? 0;
-    // A semester that hasn't begun has no enrolments, and that is no fall of 100 %.
-    return { ...row, changePct: startDate > todayUtc() ? 0 : percentOf(row.count - before, before) };
+    // Enrolments that are still to come are no fall.
+    const isOpen = only?.asShown ? endDate >= todayUtc() : startDate > todayUtc();
+    return { ...row, changePct: isOpen ? 0 : percentOf(row.count - before, before) };
   });
 }
 
