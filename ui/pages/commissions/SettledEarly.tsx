@@ -5,8 +5,12 @@ import { formatDay } from '../../shell/display/instants.ts';
 import { Banner, Button } from '../../shell/kit/index.ts';
 import type { Ledger } from './useLedger.ts';
 
+interface SettledEarlyProps extends Pick<Ledger, 'period' | 'entries'> {
+  onSettle?: () => unknown;
+}
+
 /** The last lessons may be missing in a period that was last settled before its end. */
-export function SettledEarly({ period, entries, onSettle }: Ledger & { onSettle: () => unknown }) {
+export function SettledEarly({ period, entries, onSettle }: SettledEarlyProps) {
   const t = useVerticalT();
   if (period.periodEnd >= today()) {
     const isByLesson = entries.some(({ commissionType }) => commissionType === 'fixed_per_lesson');
@@ -18,7 +22,7 @@ export function SettledEarly({ period, entries, onSettle }: Ledger & { onSettle:
     .sort()
     .at(-1);
   if (!day || day > period.periodEnd) return null;
-  const again = (
+  const again = onSettle && (
     <Button size="sm" onClick={onSettle}>
       {t('reports.commissions.settle_again')}
     </Button>

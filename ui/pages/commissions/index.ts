@@ -1,1 +1,2 @@
 export { CommissionsTab } from './CommissionsTab.tsx';
+export { SettledEarly } from './SettledEarly.tsx';

@@ -14,6 +14,7 @@ import {
   Skeleton,
   type Tone,
 } from '../../shell/kit/index.ts';
+import { SettledEarly } from '../commissions/index.ts';
 import { MoreLink } from './MoreLink.tsx';
 
 const WINDOWS = ['month', 'semester', 'year'] as const;
@@ -21,6 +22,13 @@ type Span = (typeof WINDOWS)[number];
 
 const loadTotals = (range: { start: string; end: string }) =>
   api.commissions.dashboardSummary({ rangeStart: range.start, rangeEnd: range.end });
+
+/** With the entries of exactly these days. */
+const loadWindow = (range: { start: string; end: string }) =>
+  Promise.all([
+    loadTotals(range),
+    api.commissions.listEntries({ periodStart: range.start, periodEnd: range.end }),
+  ]);
 
 /** Shows the widget only if the centre has settled commissions within a year. */
 export function CommissionsWidgetGate() {
@@ -41,10 +49,10 @@ function CommissionsWidget() {
   const semesters = useOperation(api.semesters.list, [], { silent: true });
   const { start, end } = commissionWindowRange(span, semesters.data ?? []);
   const {
-    data: totals,
+    data: [totals, entries = []] = [],
     loading,
     error,
-  } = useOperation(() => loadTotals({ start, end }), [start, end], { silent: true, keepPrevious: true });
+  } = useOperation(() => loadWindow({ start, end }), [start, end], { silent: true, keepPrevious: true });
   const {
     paidTotal = 0,
     unpaidTotal = 0,
@@ -96,6 +104,11 @@ function CommissionsWidget() {
       </div>
       {!loading && totals?.totalEntries === 0 && (
         <p className="muted mt-3 text-sm">{t('dashboard.commissions.no_data_in_window')}</p>
+      )}
+      {!loading && span === 'month' && teachersWithUnpaid === 0 && (
+        <div className="mt-3">
+          <SettledEarly period={{ periodStart: start, periodEnd: end }} entries={entries} />
+        </div>
       )}
       {error && (
         <p className="mt-3 text-danger-ink text-sm" role="alert">

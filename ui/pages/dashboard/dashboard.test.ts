@@ -52,7 +52,19 @@ test('a running centre sees its figures, charts and commissions, and no checklis
   const commissions = card('Teacher commissions');
   await commissions.getByText('1,235 EGP').waitFor();
   await commissions.getByRole('button', { name: 'Current semester' }).click();
-  await commissions.getByText('No commissions in this window').waitFor();
+  await commissions.getByText('Nobody has settled this period yet.').waitFor();
+});
+
+test('the first page says that nobody is owed anything only so far, and that it counts all branches', async () => {
+  await query(`update teacher_commission_entries set settled_at = '2026-02-27T10:00Z', paid_at = settled_at`);
+  await api.branches.create({ name: 'المعادي' });
+  await open('/');
+  await card('عمولات المدرسين').getByText('الفترة دي اتحسبت يوم').waitFor();
+  const ofAll = page.getByRole('main').getByText('(كل الفروع)');
+  expect(await ofAll.count()).toBe(0);
+  await page.getByTitle('الفرع', { exact: true }).click();
+  await page.getByRole('menuitem', { name: 'المعادي' }).click();
+  await ofAll.waitFor();
 });
 
 test('a failure replaces the page, which can be tried again', async () => {
