@@ -171,22 +171,18 @@ function readRecentBookings(ctx: SessionContext, only?: AsShown) {
 }
 
 async function readSemesterStats(ctx: SessionContext, only?: AsShown) {
+  const { name: semester, startDate, endDate } = semesters;
   const madeWithin = and(
-    gte(subscriptions.createdAt, midnightUtc(semesters.startDate)),
-    lte(subscriptions.createdAt, midnightUtc(semesters.endDate)),
+    gte(subscriptions.createdAt, midnightUtc(startDate)),
+    lte(subscriptions.createdAt, midnightUtc(endDate)),
   );
   const latest = await getDb()
-    .select({
-      semester: semesters.name,
-      startDate: semesters.startDate,
-      endDate: semesters.endDate,
-      count: count(subscriptions.id),
-    })
+    .select({ semester, startDate, endDate, count: count(subscriptions.id) })
     .from(semesters)
     .leftJoin(subscriptions, and(isActive(ctx, only), madeWithin))
     .where(activeSemesters(ctx))
     .groupBy(semesters.id)
-    .orderBy(desc(semesters.startDate))
+    .orderBy(desc(startDate))
     .limit(6);
   return latest.map(({ startDate, endDate, ...row }, i) => {
     const before = latest[i + 1]?.count ?? 0;

@@ -24,10 +24,11 @@ const nameOf = ({ start, end }: DateRange) =>
 function findGaps({ periodStart, periodEnd }: Period, payments: CommissionPayment[]) {
   const gaps: DateRange[] = [];
   let start = periodStart;
-  for (const settled of [...payments, { periodStart: addDays(periodEnd, 1), periodEnd }]) {
+  for (const settled of payments) {
     if (start < settled.periodStart) gaps.push({ start, end: addDays(settled.periodStart, -1) });
     if (start <= settled.periodEnd) start = addDays(settled.periodEnd, 1);
   }
+  if (start <= periodEnd) gaps.push({ start, end: periodEnd });
   return gaps;
 }
 

@@ -115,10 +115,11 @@ async function loadBelongings(id: string) {
   const enrolments = profile?.subjects.flatMap(({ enrollments }) => enrollments) ?? [];
   const seats = enrolments.filter(({ status, group }) => status === 'active' && isRunning(group));
   const bought = sales.reduce((sum, { total }) => sum + Number(total), 0);
-  const since = addDays(today(), -60); // a month is mostly paid for within the next one
+  // Archiving a group doesn't end its enrolments. A month is mostly paid for within the next one.
+  const since = addDays(today(), -60);
   const countsForPay = enrolments.some(
     ({ endDate, group, teacher }) =>
-      teacher?.commissionType === 'percent' && (endDate ?? group.archivedAt?.toJSON() ?? today()) >= since, // archiving a group ends no enrolment
+      teacher?.commissionType === 'percent' && (endDate ?? group.archivedAt?.toJSON() ?? today()) >= since,
   );
   return { paid, bought, papers: papers.length, groups: seats.map(({ group }) => group), countsForPay };
 }

@@ -3,7 +3,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Caution, Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
+import { Caveat, Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
 import { changedPay, recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
@@ -70,7 +70,7 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
               label={t(perLesson ? 'teachers.form.commission_fixed' : 'teachers.form.commission')}
               hint={
                 changedPay(form) ? (
-                  <Caution>{t('teachers.form.commission_changed')}</Caution>
+                  <Caveat>{t('teachers.form.commission_changed')}</Caveat>
                 ) : (
                   form.values.commissionType === 'none' && t('teachers.form.commission_unused')
                 )

@@ -5,7 +5,7 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { type FormState, useForm } from '../../shell/data/form.ts';
-import { Caution, Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
+import { Caveat, Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
 import { INVITATION_LOCALE, tellAccess } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
@@ -104,14 +104,14 @@ function CommissionFields({ form }: { form: FormState<TeacherValues> }) {
     label: t(`teachers.form.commission_type_${name}`),
   }));
   const changed = changedPay(form);
-  const caution = <Caution>{t('teachers.form.commission_changed')}</Caution>;
+  const caveat = <Caveat>{t('teachers.form.commission_changed')}</Caveat>;
   return (
     <>
       <Field
         label={t('teachers.form.commission_type')}
         hint={
           <>
-            {t(`teachers.form.commission_type_${type}_hint`)} {changed === 'commissionType' && caution}
+            {t(`teachers.form.commission_type_${type}_hint`)} {changed === 'commissionType' && caveat}
           </>
         }
       >
@@ -122,7 +122,7 @@ function CommissionFields({ form }: { form: FormState<TeacherValues> }) {
           label={t(`teachers.form.commission_${type}`)}
           hint={
             changed === 'commission'
-              ? caution
+              ? caveat
               : type === 'percent' && t('teachers.form.commission_percent_hint')
           }
         >

@@ -9,15 +9,7 @@ import { isOver, leavesBefore } from '../../../shell/data/options.ts';
 import { whileSending } from '../../../shell/data/untold.tsx';
 import { isolated, listTraits } from '../../../shell/display/format.ts';
 import { formatDay } from '../../../shell/display/instants.ts';
-import {
-  Caution,
-  Field,
-  FieldRow,
-  FormDialog,
-  Input,
-  NumberInput,
-  Select,
-} from '../../../shell/kit/index.ts';
+import { Caveat, Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../../branches/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
@@ -157,7 +149,7 @@ export function GroupFormDialog({
           label={t('groups.form.monthly_fee_label')}
           hint={
             edited?.monthlyFeeEgp && record.monthlyFeeEgp !== edited.monthlyFeeEgp ? (
-              <Caution>{t('groups.form.fee_changed')}</Caution>
+              <Caveat>{t('groups.form.fee_changed')}</Caveat>
             ) : (
               t('groups.form.monthly_fee_help')
             )

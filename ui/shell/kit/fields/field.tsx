@@ -74,7 +74,7 @@ function WithNotes({ children }: { children: ReactNode }) {
 }
 
 /** For a hint about what was just typed. It is scrolled to, since a low window may end above it. */
-export const Caution = ({ children }: { children: ReactNode }) => (
+export const Caveat = ({ children }: { children: ReactNode }) => (
   <span className="text-warning-ink" ref={scrollTo}>
     {children}
   </span>
