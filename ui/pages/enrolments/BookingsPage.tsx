@@ -1,5 +1,5 @@
 import { Archive, Plus } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useMemo, useReducer, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -20,6 +20,7 @@ export default function BookingsPage() {
   const [query, setQuery] = useSearchParams();
   const groupId = query.get('group');
   const [adding, setAdding] = useState(false);
+  const [timesAdded, showAdded] = useReducer((times: number) => times + 1, 0);
 
   const loaded = useOperation(() => api.groups.list({ asShown: true }), [], LOADING);
   const link = useOperation(loadBookingLink, [], { silent: true });
@@ -74,12 +75,15 @@ export default function BookingsPage() {
           key={groupId}
           enrolments={enrolments}
           name={groups.find(({ id }) => id === groupId)?.name ?? enrolments.data?.[0]?.group?.name}
+          inPlace={timesAdded}
           onChanged={reload}
           onBack={() => setQuery({})}
         />
       )}
 
-      {adding && <AddBookingDialog onAdded={reload} onClose={() => setAdding(false)} />}
+      {adding && (
+        <AddBookingDialog onAdded={() => reload().then(showAdded)} onClose={() => setAdding(false)} />
+      )}
     </>
   );
 }

@@ -24,6 +24,8 @@ interface EnrolmentListProps {
   enrolments: Load & { data?: EnrolmentWithRelations[] };
   /** Missing for an archived group without bookings. */
   name?: string;
+  /** Rows keep their places until this changes: a booking that was just added stands on top. */
+  inPlace: number;
   onChanged: () => unknown;
   onBack: () => void;
 }
@@ -38,12 +40,14 @@ const COLUMNS = {
   actions: 'menu',
 } as const;
 
-export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: EnrolmentListProps) {
+export function EnrolmentList({ enrolments, name = '—', inPlace, onChanged, onBack }: EnrolmentListProps) {
   const t = useVerticalT();
   const [shown, setShown] = useState<UiStatus | 'all'>('all');
   const list = useList(enrolments.data, {
     filter: ({ status }) => shown === 'all' || toUiStatus(status) === shown,
     searchIn: ({ student, group }) => [student?.fullName, student?.phone, student?.parentPhone, group?.name],
+    // The menus ask nothing: if a cancelled booking left its place, the next press would end another child's seat.
+    inPlace: `${shown} ${inPlace}`,
   });
 
   return (
@@ -66,7 +70,7 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
       </Filters>
       <Pending operation={enrolments} />
       {enrolments.data && (
-        <Card flush title={t('bookings.list_title', { count: list.found.length })}>
+        <Card flush title={t('bookings.list_title', { count: list.count })}>
           <Table
             bare
             columns={COLUMNS}
@@ -77,9 +81,13 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
               group: enrolment.group?.name,
               student_phone: enrolment.student?.phone,
               parent_phone: enrolment.student?.parentPhone,
-              status: <BookingStatus stored={enrolment.status} />,
+              status: list.isGone(enrolment) ? (
+                <StatusBadge>{t('bookings.toast.deleted')}</StatusBadge>
+              ) : (
+                <BookingStatus stored={enrolment.status} />
+              ),
               created_at: formatInstant(enrolment.createdAt, 'MMM dd, yyyy'),
-              actions: <BookingMenu enrolment={enrolment} onChanged={onChanged} />,
+              actions: !list.isGone(enrolment) && <BookingMenu enrolment={enrolment} onChanged={onChanged} />,
             })}
           />
           {list.found.length === 0 && (

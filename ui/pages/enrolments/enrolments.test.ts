@@ -69,6 +69,20 @@ test('a student is registered and enrolled without touching the mouse', async ()
   await card('مجموعة السبت').getByText('1 من 20 طالب').waitFor();
 });
 
+test('whoever ends one booking after the other meets the right ones, since no row moves', async () => {
+  const { id: groupId } = await make.group();
+  for (const fullName of ['مريم', 'زياد', 'سلمى'])
+    await make.enrolment({ groupId, studentId: (await make.student({ fullName })).id });
+  await open(`/bookings?group=${groupId}`);
+  await button('مؤكد').click();
+  await choose(row('سلمى'), 'إلغاء');
+  await row('سلمى').getByText('ملغي').waitFor();
+  await choose(row('زياد'), 'حذف');
+  await row('زياد').getByText('تم الحذف').waitFor();
+  expect(await page.locator('tbody td:first-child').allInnerTexts()).toEqual(['سلمى', 'زياد', 'مريم']);
+  await page.getByText('قائمة الحجوزات (1)').waitFor();
+});
+
 test("a parent's phone finds the group, whose card shows five students and leads to the rest", async () => {
   const { id: groupId } = await make.group({ name: 'مجموعة السبت' });
   const first = await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871' });
@@ -247,13 +261,14 @@ test("a transferred student's old booking is confirmed again only knowingly", as
   await row('مريم').getByText('مؤكد').waitFor();
 });
 
-test("a booking that is added while its group's list is open appears in it", async () => {
+test("a booking that is added while its group's list is open stands on top of it", async () => {
   const subject = await make.subject({ name: 'كيمياء' });
   const teacher = await make.teacher({ name: 'هبة مصطفى' });
   const { id } = await make.group({ name: 'مجموعة السبت', subjectId: subject.id, teacherId: teacher.id });
+  await make.enrolment({ groupId: id });
   await make.student({ fullName: 'مريم طارق' });
   await open(`/bookings?group=${id}`);
-  await page.getByText('قائمة الحجوزات (0)').waitFor();
+  await page.getByText('قائمة الحجوزات (1)').waitFor();
   await button('إضافة حجز').click();
   await pick('الطالب', 'مريم');
   await pick('المادة', 'كيمياء');
@@ -263,7 +278,7 @@ test("a booking that is added while its group's list is open appears in it", asy
   await page.getByRole('option', { name: 'قيد الانتظار' }).click();
   await page.getByRole('dialog').getByText('لسه مالوش مكان').waitFor();
   await button('إضافة الحجز').click();
-  await row('مريم طارق').waitFor();
+  await page.locator('tbody tr').first().getByText('مريم طارق').waitFor();
 });
 
 test('a full group can be chosen, and is refused as full', async () => {

@@ -60,6 +60,8 @@ export function useList<T>(
     found,
     paged,
     isGone,
+    /** How many rows fit now. `found` also has those that only keep their places. */
+    count: fitting.length,
     /** How well the best row fits the search, as `searcher` counts it. */
     fit: Math.max(0, ...byFit.keys()),
     /** Search or filter hide some of its rows. */
