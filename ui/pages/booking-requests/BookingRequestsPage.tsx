@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { useLocation } from 'react-router-dom';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -64,6 +65,10 @@ async function readDecision(request: ListedRequest): Promise<ListedRequest> {
 export default function BookingRequestsPage() {
   const t = useVerticalT();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
+  const { state } = useLocation();
+  const [hasSearched, setHasSearched] = useState(false);
+  /** A message led to this group's requests. Its name would also find those of colleagues' groups. */
+  const groupId = hasSearched ? undefined : state?.groupId;
   const [rejectedId, setRejectedId] = useState<string>();
   const [paidId, setPaidId] = useState<string>();
   const [proofOf, setProofOf] = useState<ListedRequest>();
@@ -81,11 +86,16 @@ export default function BookingRequestsPage() {
   const requests = loaded.data?.pending && !pending ? undefined : loaded.data?.requests;
   const list = useList(requests, {
     searchIn,
-    filter: request => filter === 'all' || request.status === filter,
+    filter: ({ status, group }) =>
+      (filter === 'all' || status === filter) && (!groupId || group?.id === groupId),
     pageSize: 10,
     sought: useSought(),
     inPlace: filter,
   });
+  function search(text: string) {
+    setHasSearched(true);
+    list.search.onChange(text);
+  }
   const { data: questions } = useOperation(loadQuestions, [], { silent: true });
   /** Before the list is reloaded, when the user may be pressing the next row's button. */
   const showDecision = ({ id }: ListedRequest, decision: Partial<ListedRequest>) =>
@@ -110,7 +120,11 @@ export default function BookingRequestsPage() {
       />
       <RequestFigures counts={loaded.data.counts} />
       <Filters>
-        <SearchField {...list.search} placeholder={t('booking_requests.search_placeholder')} />
+        <SearchField
+          value={list.search.value}
+          onChange={search}
+          placeholder={t('booking_requests.search_placeholder')}
+        />
         <FilterPills
           options={FILTERS}
           value={filter}

@@ -213,11 +213,13 @@ test('whoever frees a seat in a full group hears how many families wait for it, 
     await make.enrolment({ groupId: group.id, studentId, startDate: addDays(today(), -days) });
   }
   const isFree = page.locator('.toast', { hasText: `بقى فيه مكان في ${isolated('سبت 4')}` });
-  await make.row(schema.bookingRequests, {
-    studentName: 'ندى',
-    parentPhone: '+201212345670',
-    requestedGroupId: group.id,
-  });
+  const colleagues = await make.group({ name: 'سبت 4' });
+  for (const { id: requestedGroupId } of [group, colleagues])
+    await make.row(schema.bookingRequests, {
+      studentName: 'ندى',
+      parentPhone: '+201212345670',
+      requestedGroupId,
+    });
   await open(`/bookings?group=${group.id}`);
   await choose(row('كريم'), 'إلغاء'); // there are still as many students as seats
   await row('كريم').getByText('ملغي').waitFor();
@@ -229,6 +231,8 @@ test('whoever frees a seat in a full group hears how many families wait for it, 
   await isFree.getByRole('button', { name: 'طلبات الحجز' }).click();
   await page.getByText('الطلبات (1)').waitFor();
   expect(await page.getByPlaceholder('بحث...').last().inputValue()).toBe('سبت 4');
+  await page.getByRole('link', { name: 'طلبات الحجز' }).click(); // the open page
+  await page.getByText('الطلبات (2)').waitFor();
 
   await query('update groups set capacity = 1');
   onTestFinished(async () => void (await host.signIn('owner@alpha.test')));

@@ -13,14 +13,14 @@ export const countWaiting = ({ id }: Named) => api.bookingRequests.countWaiting(
 export function useLeadToWaiting() {
   const { has } = useAuthz();
   const navigate = useNavigate();
-  return ({ name }: Named, message: MessageWithLook): MessageWithLook =>
+  return ({ id, name }: Named, message: MessageWithLook): MessageWithLook =>
     has('booking_requests.view')
       ? {
           ...message,
           next: [
             {
               label: 'nav.booking_requests',
-              go: () => navigate('/booking-requests', { state: { sought: name } }),
+              go: () => navigate('/booking-requests', { state: { sought: name, groupId: id } }),
             },
           ],
         }
