@@ -67,6 +67,27 @@ export const isRealPhone = (phone: Value): phone is string => isValidPhone(unles
 export const isValidOptionalPhone = (value: Value, country?: CountryCode) =>
   !value?.trim() || isValidPhone(value, country);
 
+interface Phones {
+  phone?: string | null;
+  parentPhone?: string | null;
+}
+
+/** What a student's record lacks of these phones. A stored parent's phone stays, since they can have the other parent's. */
+export function missingPhones(student: Phones, phones: Phones): Phones {
+  const isMissing = (field: keyof Phones) =>
+    !unlessPlaceholder(student[field]) && unlessPlaceholder(phones[field]);
+  return {
+    ...(isMissing('phone') && { phone: phones.phone }),
+    ...(isMissing('parentPhone') && { parentPhone: phones.parentPhone }),
+  };
+}
+
+/** Without made-up ones, as they are compared. */
+export const numbersOf = ({ phone, parentPhone }: Phones) =>
+  [phone, parentPhone]
+    .map(typed => normalizePhone(unlessPlaceholder(typed)))
+    .filter(number => number !== null);
+
 /** In the form in which phone numbers are compared (E.164); null for an invalid one. */
 export function normalizePhone(value: Value, country?: CountryCode) {
   const phone = parsePhone(value, country);

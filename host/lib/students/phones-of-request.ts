@@ -1,4 +1,4 @@
-import { normalizePhone, unlessPlaceholder } from '../../../common/phone.ts';
+import { missingPhones, numbersOf } from '../../../common/phone.ts';
 import type { Phones } from './match.ts';
 
 /**
@@ -7,16 +7,6 @@ import type { Phones } from './match.ts';
  */
 export const phonesToTake = (student: Phones, request: Phones, isAcademic: boolean) =>
   isAcademic ? phonesOfAdult(student, request) : missingPhones(student, request);
-
-/** A stored parent's phone stays, since the request can name the other parent's. */
-function missingPhones(student: Phones, request: Phones): Phones {
-  const isMissing = (field: keyof Phones) =>
-    !unlessPlaceholder(student[field]) && unlessPlaceholder(request[field]);
-  return {
-    ...(isMissing('phone') && { phone: request.phone }),
-    ...(isMissing('parentPhone') && { parentPhone: request.parentPhone }),
-  };
-}
 
 /**
  * University students book for themselves, and many type their own phone into the parent's field, since the form only
@@ -29,8 +19,3 @@ function phonesOfAdult(student: Phones, request: Phones): Phones {
   const taken = stored.size > 1 ? { phone: phone || parentPhone } : { phone, parentPhone };
   return bringsNew(taken) ? taken : {};
 }
-
-const numbersOf = ({ phone, parentPhone }: Phones) =>
-  [phone, parentPhone]
-    .map(typed => normalizePhone(unlessPlaceholder(typed)))
-    .filter(number => number !== null);

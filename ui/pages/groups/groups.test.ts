@@ -302,6 +302,35 @@ test('a student registered from a group belongs to its branch, and one with the 
   ]);
 });
 
+test('a known student takes the typed numbers that he lacks, and gets his seat if he is there twice', async () => {
+  await make.group({ name: 'هندسة' });
+  const parentPhone = '01234500001';
+  const numberless = await make.student({ fullName: 'هنا رامي', phone: '01000000000', parentPhone });
+  await open('/groups');
+  const add = async (phone: string) => {
+    await press('إضافة طالب');
+    await press('طالب جديد');
+    await dialog.getByLabel('الاسم بالكامل').fill('هنا رامي');
+    await dialog.getByLabel('تليفون الطالب').fill(phone);
+    await dialog.getByLabel('تليفون ولي الأمر').fill(parentPhone);
+    await page.keyboard.press('Enter');
+    await dialog.getByRole('article').last().getByRole('button').click();
+  };
+  await add('01098765432');
+  await card('هندسة').getByText('1/20').waitFor();
+  expect(await api.students.get(numberless.id)).toMatchObject({ phone: '01098765432', parentPhone });
+
+  await query('delete from subscriptions');
+  await query('update students set phone = null, phone_normalized = null');
+  await make.student({ fullName: 'هنا رامي', phone: '01098765432', parentPhone });
+  await add('01098765432');
+  await page
+    .locator('.toast')
+    .getByText(/متسجلش عند الطالب: .\+20 10 98765432/)
+    .waitFor();
+  expect(await query('select student_id from subscriptions')).toEqual([{ student_id: numberless.id }]);
+});
+
 test('a new group may leave its meeting to Zoom, and is told when Zoom makes none', async () => {
   await ground.pointAtStandIns();
   const app = { accountId: 'centre', clientId: 'app', clientSecret: 'right' };

@@ -2,8 +2,10 @@ import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { todayUtc } from '../../../../common/day.ts';
 import { takesGender } from '../../../../common/gender.ts';
+import { formatPhoneInternational } from '../../../../common/phone.ts';
 import type { Student } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
+import type { StudentInput } from '../../../../host/handlers/students.ts';
 import { useBranch } from '../../../shell/contexts/branch.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
@@ -12,6 +14,7 @@ import { type NextStep, toastMessage } from '../../../shell/data/errors.ts';
 import { fieldsOver, useForm } from '../../../shell/data/form.ts';
 import { useAction } from '../../../shell/data/operations.ts';
 import { joinedName } from '../../../shell/data/options.ts';
+import { isolated } from '../../../shell/display/format.ts';
 import { withBranch } from '../../../shell/display/tell-apart.ts';
 import {
   Banner,
@@ -26,6 +29,7 @@ import {
   FilterPills,
 } from '../../../shell/kit/index.ts';
 import { DuplicatePanel, studentFaults, useDuplicates } from '../../known-students/index.ts';
+import { completeRecord } from './complete-record.ts';
 import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields.tsx';
 import { OtherSeats } from './OtherSeats.tsx';
 import { StudentPicker } from './StudentPicker.tsx';
@@ -79,16 +83,22 @@ export function AddStudentToGroupDialog({
   if (isFirst) next.push({ label: 'groups.add_student.roll_call_btn', go: () => navigate('/attendance') });
 
   const add = useAction(
-    (student: Student) => {
+    async (student: Student, typed?: StudentInput) => {
       setError(undefined);
-      return enrol(student);
+      const left = typed ? await completeRecord(student, typed) : [];
+      await enrol(student);
+      return left.map(number => isolated(formatPhoneInternational(number))).join(t('common.list_separator'));
     },
     {
       tell(message) {
         setError(message);
         toastMessage(message);
       },
-      done: () => ({ key: 'groups.add_student.added', next }),
+      done: numbers => ({
+        key: 'groups.add_student.added',
+        more: numbers ? [{ key: 'groups.add_student.not_stored', params: { numbers } }] : [],
+        next,
+      }),
       failed: 'groups.add_student.add_failed',
       close: onClose,
       after: onAdded,
@@ -169,7 +179,7 @@ export function AddStudentToGroupDialog({
                   besideName={({ groupIds }) => (
                     <OtherSeats group={group} groups={groups} groupIds={groupIds} />
                   )}
-                  onChosen={add}
+                  onChosen={student => add(student, toStudentInput(form.values))}
                 />
               )}
             </>
