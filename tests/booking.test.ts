@@ -271,10 +271,18 @@ test('in a university, the approval asks about a student who comes back with a n
   await question.getByText(/بتاع .*Omar Tarek Sami.* شخصيًا؟/).waitFor();
   await question.getByRole('button', { name: 'أيوه، احفظه واقبل' }).click();
   await request.getByText('مقبولة').waitFor();
-  expect(await api.students.get(known.id)).toMatchObject({
-    phone: wish.studentPhone,
-    email: 'omar@student.test',
-  });
+  const stored = { phone: wish.studentPhone, email: 'omar@student.test' };
+  expect(await api.students.get(known.id)).toMatchObject(stored);
+
+  await api.students.update(known.id, { email: null });
+  const stranger = { studentPhone: '+201212345672', parentEmail: 'stranger@student.test' };
+  await make.row(schema.bookingRequests, { ...wish, studentName, ...stranger });
+  await open('/booking-requests');
+  await request.getByRole('button', { name: 'قبول' }).click();
+  await former.click();
+  await question.getByRole('button', { name: 'اقبل من غيره' }).click();
+  await request.getByText('مقبولة').waitFor();
+  expect(await api.students.get(known.id)).toMatchObject({ ...stored, email: null });
 });
 
 test('approving several families at once asks about them one after the other', async () => {

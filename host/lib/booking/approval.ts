@@ -138,6 +138,7 @@ async function approve(transaction: Database, ctx: SessionContext, approval: App
         { ...asStudent(request), email },
         inDoubt => (child === 'new' ? undefined : childAmong(inDoubt, child)),
         groupId,
+        address !== 'leave', // a stranger's request would also have a stranger's phone
       ),
   );
   const enrolment = groupId

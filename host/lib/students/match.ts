@@ -26,7 +26,8 @@ export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 /**
  * Finds the student of a family's booking, or creates him. Fields that a known student lacks are taken from the
  * booking, and `gained` names them. `decide` can pick one of the students `inDoubt`, who then gets the booking's phones
- * too; otherwise a new one is created. `groupId` is the group that is booked.
+ * too; otherwise a new one is created. `groupId` is the group that is booked. In a university, where the booking's phones
+ * would replace the stored ones, `replacesPhones` can prevent it.
  */
 export async function matchOrCreateStudent(
   transaction: Database,
@@ -34,6 +35,7 @@ export async function matchOrCreateStudent(
   wish: Identity & Partial<Pick<Student, (typeof FILLED_IN)[number]>>,
   decide: (inDoubt: Student[]) => Student | undefined = () => undefined,
   groupId?: string | null,
+  replacesPhones = true,
 ): Promise<{ student: Student; gained: (typeof FILLED_IN)[number][]; inDoubt: Student[] }> {
   // One booking at a time: two bookings of a new child would create two students.
   const [, { known: found, inDoubt }] = await together(
@@ -51,7 +53,8 @@ export async function matchOrCreateStudent(
   const gained = FILLED_IN.filter(field => wish[field] && !stored[field] && wish[field] !== known[field]);
   const changes = {
     ...Object.fromEntries(gained.map(field => [field, wish[field]])),
-    ...(chosen && withNormalizedPhones(await phonesOf(transaction, ctx, chosen, wish, inDoubt))),
+    ...(chosen &&
+      withNormalizedPhones(await phonesOf(transaction, ctx, chosen, wish, inDoubt, replacesPhones))),
     // A child who was hidden when the centre switched between school and university is on the lists again.
     ...(known.archivedForVerticalSwitchAt && { archivedForVerticalSwitchAt: null }),
   };
@@ -61,8 +64,16 @@ export async function matchOrCreateStudent(
 }
 
 /** The phones that the chosen student takes from the booking. None if he would become the double of another record. */
-async function phonesOf(db: Database, ctx: Caller, chosen: Student, wish: Phones, inDoubt: Student[]) {
+async function phonesOf(
+  db: Database,
+  ctx: Caller,
+  chosen: Student,
+  wish: Phones,
+  inDoubt: Student[],
+  replacesPhones: boolean,
+) {
   const isAcademic = (await readVertical(requireTenant(ctx), db)) === 'academic';
+  if (isAcademic && !replacesPhones) return {};
   const taken = phonesToTake(chosen, wish, isAcademic);
   const isDouble = inDoubt.some(
     other => other.id !== chosen.id && haveSameIdentity(other, { ...chosen, ...taken }),
