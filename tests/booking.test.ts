@@ -373,7 +373,7 @@ test('who would pass over families that asked first is asked, once for a group',
   const question = page.getByRole('alertdialog');
   await approvalsOf(/منتظر 4/).click();
   await question
-    .getByRole('heading', { name: 'طلبات أقدم مستنية المجموعة دي: 3، والأماكن الفاضية: 2' })
+    .getByRole('heading', { name: 'طلبات أقدم مستنية المجموعة دي: 3، والأماكن اللي هتفضل بعد الطلب ده: 1' })
     .waitFor();
   expect(await question.innerText()).toMatch(/منتظر 1.*منتظر 2.*منتظر 3/);
   await question.getByRole('button', { name: 'إلغاء' }).click();

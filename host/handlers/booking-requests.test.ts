@@ -664,7 +664,7 @@ describe('older requests for a group', () => {
     await approve(alreadySeated.id, null, said); // takes no seat
     await expect(approve(last.id, null, said)).rejects.toMatchObject({
       code: 'EARLIER_UNCONFIRMED',
-      details: { count: 2, seats: 2, names: [first.studentName, second.studentName] },
+      details: { count: 2, seats: 1, names: [first.studentName, second.studentName] },
     });
     expect([await seatsOf(group), await api.bookingRequests.countWaiting(group.id)]).toEqual([1, 3]);
     await expect(approve(last.id, null, { address: 'ask' })).rejects.toMatchObject({
@@ -862,7 +862,7 @@ Term: From 05 Jan 2026 to 30 May 2099
 
     expect(await approve(requests[0].id)).toMatchObject({ subscriptionId: enrolment.id });
     await expect(approve(requests[1].id)).rejects.toMatchObject({ code: 'GROUP_FULL' });
-    await approve(requests[2].id);
+    await approve(requests[2].id, null, { earlier: 'ask' }); // his sister's older request can't have it
     expect(await seatsOf(group)).toBe(2);
   });
 

@@ -175,13 +175,14 @@ async function refuseOvertaking(
     () => countSeated(transaction, ctx, id),
     () => readPending(transaction, ctx, id, createdAt),
   );
-  const left = Math.max(0, capacity - taken);
-  if (older.length <= left) return;
+  const left = capacity - taken;
+  // Below 0, it is a member's extra seat, which nobody else would get.
+  if (left < 0 || older.length <= left) return;
   const waiting = await leaveOutSeated(transaction, ctx, id, older);
   if (waiting.length > left)
     throw codedError('EARLIER_UNCONFIRMED', 'Earlier requests wait for this group', {
       count: waiting.length,
-      seats: Math.max(0, capacity - taken + 1), // before this approval, which isn't stored
+      seats: left,
       names: waiting.slice(0, 3).map(({ studentName }) => studentName),
     });
 }
