@@ -72,7 +72,7 @@ interface Phones {
   parentPhone?: string | null;
 }
 
-/** What a student's record lacks of these phones. A stored parent's phone stays, since they can have the other parent's. */
+/** What a student's record lacks of these phones. A stored parent's phone stays: the new one can be the other parent's. */
 export function missingPhones(student: Phones, phones: Phones): Phones {
   const isMissing = (field: keyof Phones) =>
     !unlessPlaceholder(student[field]) && unlessPlaceholder(phones[field]);

@@ -159,6 +159,7 @@ test('in the booked group, other spellings in English letters leave a doubt, eve
   const cases: [fullName: string, isInDoubt: boolean][] = [
     ['Youssef Ahmed Abdelrahman', true],
     ['Yousif Ahmad Abdulrahman Kamaal', true],
+    ['Yousef Ahmad Abdelrahman Hassan', false],
     ['Youssef Ahmed', false],
     ['Youssef Hamed Abdelrahman', false],
     ['Youssef Mohamed Abdelrahman', false],

@@ -26,8 +26,8 @@ export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 /**
  * Finds the student of a family's booking, or creates him. Fields that a known student lacks are taken from the
  * booking, and `gained` names them. `decide` can pick one of the students `inDoubt`, who then gets the booking's phones
- * too; otherwise a new one is created. `groupId` is the group that is booked. In a university, where the booking's phones
- * would replace the stored ones, `replacesPhones` can prevent it.
+ * too; otherwise a new one is created. `groupId` is the group that is booked. A university's student keeps his phones
+ * unless `replacesPhones`.
  */
 export async function matchOrCreateStudent(
   transaction: Database,

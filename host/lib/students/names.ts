@@ -27,7 +27,8 @@ export function firstNames(name: string, count: number) {
 
 /**
  * Whether each of the first three names, in English letters, may be another spelling: Youssef Ahmed Kamal and Yousef Ahmad
- * Kamal. Sound alone isn't enough, since Ahmed, Hamed and Mohamed have the same consonants.
+ * Kamal. Sound alone isn't enough, since Ahmed, Hamed and Mohamed have the same consonants. A different fourth name
+ * speaks against it.
  */
 export function areSpelledAlike(a: string, b: string) {
   const [ofA = [], ofB = []] = [a, b].map(name => wordsOf(name).slice(0, 3));
@@ -36,7 +37,7 @@ export function areSpelledAlike(a: string, b: string) {
     const isLetterApart = differByOneLetter(withoutDoubles(word), withoutDoubles(other));
     return /^[a-z]/.test(word) && consonants(word) === consonants(other) && isLetterApart;
   };
-  return ofA.length === 3 && ofA.every(isAlike);
+  return ofA.length === 3 && ofA.every(isAlike) && compareNames(a, b) !== 'other';
 }
 
 /** Names in different scripts are never certain: Amr can be عمرو or عمر, and Mena منى or منة. */
