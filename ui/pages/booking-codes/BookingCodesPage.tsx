@@ -24,7 +24,7 @@ import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { loadFormConfig, paymentOffer } from '../public-booking/index.ts';
 import { BookingCodesTable } from './BookingCodesTable.tsx';
-import { shownStatus } from './codes.ts';
+import { groupsOf, isTermMeant, shownStatus } from './codes.ts';
 import { GenerateDialog } from './GenerateDialog.tsx';
 
 const FILTERS = ['all', 'active', 'disabled', 'expired'] as const;
@@ -58,9 +58,11 @@ export default function BookingCodesPage() {
   });
   const { data, reload, setData } = loaded;
   const list = useList(data?.codes, {
-    searchIn: ({ code, group, subject, teacher }) => [
+    searchIn: ({ code, group, subject, teacher }, search) => [
       code,
-      group && [group.name, group.semester].join('\n'),
+      group?.semester && isTermMeant(group.semester, search)
+        ? `${group.name}\n${group.semester}`
+        : group?.name,
       subject?.name,
       teacher?.name,
     ],
@@ -172,6 +174,8 @@ export default function BookingCodesPage() {
       {selection.ids.length > 0 && (
         <SelectionBar
           label={t('booking_codes.selected_count', { count: selection.ids.length })}
+          // Deleting asks nothing, and "Group 1" also finds the codes of Group 10.
+          hint={groupsOf(data?.codes.filter(({ id }) => selection.has(id)) ?? [])}
           onClear={selection.clear}
         >
           <Button

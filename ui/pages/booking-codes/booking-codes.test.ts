@@ -41,3 +41,25 @@ test('a code says for which term it is, in the dialog and in the list: copied gr
   await page.getByRole('main').getByRole('searchbox').fill('سبت 4 ديسمبر');
   await page.getByText('الأكواد (1)').waitFor();
 });
+
+test('before codes are deleted together, their groups are named, and one word of their term finds none', async () => {
+  const { id: semesterId } = await make.semester({ name: 'الترم الأول' });
+  for (const name of ['مجموعة 10', 'مجموعة 1']) {
+    const { id: groupId } = await make.group({ name, semesterId });
+    await api.bookingCodes.create({ code: name, groupId });
+  }
+  await open('/booking-codes');
+  for (const [search, found] of [
+    ['الأول', 0],
+    ['الترم', 2],
+    ['مجموعة 1', 2],
+  ] as const) {
+    await page.getByRole('main').getByRole('searchbox').fill(search);
+    await page.getByText(`الأكواد (${found})`).waitFor();
+  }
+  await page.getByRole('checkbox').first().click();
+  await page
+    .getByRole('status')
+    .getByText(/مجموعة 10. \(1\)/)
+    .waitFor();
+});

@@ -9,7 +9,7 @@ type Order<T> = (a: T, b: T) => number;
 
 interface ListOptions<T> {
   /** The texts of a row that are searched. A text can join fields, a line each. */
-  searchIn?: (row: T) => Text | Text[];
+  searchIn?: (row: T, search: string) => Text | Text[];
   /** Finds no rows that have the words apart: for lists whose finds are deleted together. */
   together?: boolean;
   filter?: (row: T) => boolean;
@@ -47,7 +47,7 @@ export function useList<T>(
 
   const sorted = useMemo(() => (sort ? rows.toSorted(sort) : rows), [rows, sort]);
   const byFit = Map.groupBy(filter ? sorted.filter(filter) : sorted, row =>
-    fitOf ? fitOf(...[searchIn?.(row)].flat()) : 2,
+    fitOf ? fitOf(...[searchIn?.(row, value)].flat()) : 2,
   );
   const fitting = [byFit.get(2), !together && byFit.get(1)].flatMap(fits => fits || []);
   const visit = useVisit();

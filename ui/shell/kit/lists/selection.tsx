@@ -51,7 +51,7 @@ export function SelectionBar({ label, hint, onClear, clearLabel, children }: Sel
   const { t, dir } = useLanguage();
   return createPortal(
     <section className="selection-bar" dir={dir} aria-label={label}>
-      <p role="status">
+      <p role="status" className="lines">
         <b className="font-semibold">{label}</b>
         {hint && <span className="muted"> · {hint}</span>}
       </p>
