@@ -6,6 +6,7 @@ import {
   DateInput,
   DateTimeInput,
   DropZone,
+  EmailInput,
   Field,
   FieldRow,
   FilterPills,
@@ -91,13 +92,7 @@ export function Fields() {
             <Input value={name} onChange={setName} disabled />
           </Field>
           <Field label={say('الإيميل', 'E-mail')}>
-            <Input
-              type="email"
-              icon={Mail}
-              value={email}
-              onChange={setEmail}
-              placeholder="name@example.com"
-            />
+            <EmailInput icon={Mail} value={email} onChange={setEmail} placeholder="name@example.com" />
           </Field>
         </FieldRow>
         <Field label={say('ملاحظات', 'Notes')} hint={say('للإدارة بس', 'For the office only')}>

@@ -1,5 +1,4 @@
 export { DuplicatePanel } from './DuplicatePanel.tsx';
-export { FamilyEmailInput } from './FamilyEmailInput.tsx';
 export { GenderField } from './GenderField.tsx';
 export { studentFaults } from './student-faults.ts';
 export { useDuplicates } from './useDuplicates.ts';

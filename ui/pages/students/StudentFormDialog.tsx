@@ -6,6 +6,8 @@ import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import {
+  EmailInput,
+  emailSlip,
   Field,
   FieldRow,
   FormDialog,
@@ -16,13 +18,7 @@ import {
   Textarea,
 } from '../../shell/kit/index.ts';
 import { BranchField, useInitialBranch } from '../branches/index.ts';
-import {
-  DuplicatePanel,
-  FamilyEmailInput,
-  GenderField,
-  studentFaults,
-  useDuplicates,
-} from '../known-students/index.ts';
+import { DuplicatePanel, GenderField, studentFaults, useDuplicates } from '../known-students/index.ts';
 import { recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
 interface StudentFormDialogProps {
@@ -57,6 +53,10 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
     save,
     inline: true,
     verbatim: true,
+    done({ email }) {
+      const [slip] = emailSlip(email, student?.email);
+      return slip && { ...slip, tone: 'warning' };
+    },
     failed: student ? 'students.toast.update_failed' : 'students.toast.create_failed',
     close: onClose,
     after: onSaved,
@@ -105,10 +105,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
       </FieldRow>
       <FieldRow>
         <Field label={t('students.form.parent_email')} hint={t('students.form.parent_email_help')}>
-          <FamilyEmailInput
-            {...form.bind('email')}
-            placeholder={t('students.form.parent_email_placeholder')}
-          />
+          <EmailInput {...form.bind('email')} placeholder={t('students.form.parent_email_placeholder')} />
         </Field>
         <Field label={t('students.form.grade')}>
           <GradeSelect {...form.bind('grade')} />

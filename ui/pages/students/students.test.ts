@@ -128,7 +128,7 @@ test('a wrong gender is put right in the form, and no other edit touches what is
   expect(await stored('gender')).toEqual([{ gender: 'female' }, { gender: 'أنثى' }, { gender: null }]);
 });
 
-test('a mistyped address is named once its field is left, and can be saved', async () => {
+test('a mistyped address is named once its field is left, and after it was saved', async () => {
   await open('/students');
   await button('إضافة طالب').first().click();
   await dialog.getByLabel('الاسم بالكامل').fill('مريم طارق');
@@ -139,7 +139,10 @@ test('a mistyped address is named once its field is left, and can be saved', asy
   await page.keyboard.press('Tab');
   await note.waitFor();
   await button('حفظ').click();
-  await row('مريم طارق').waitFor();
+  await page
+    .locator('.toast')
+    .getByText(/قصدك .gmail\.com.؟/)
+    .waitFor();
   expect(await stored('email')).toEqual([{ email: 'mariam@gmial.com' }]);
 });
 

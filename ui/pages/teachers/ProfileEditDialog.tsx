@@ -3,7 +3,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Caveat, Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
+import { Caveat, emailSlip, Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
 import { changedPay, recordOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
@@ -42,7 +42,7 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
         throw error;
       });
     },
-    done: 'teachers.toast.updated',
+    done: ({ email }) => ({ key: 'teachers.toast.updated', more: emailSlip(email, teacher.email) }),
     failed: 'teachers.profile.update_failed',
     close: onClose,
     after(_, { photo }) {

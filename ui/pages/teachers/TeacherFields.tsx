@@ -5,7 +5,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import type { FormState } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
-import { Field, FieldRow, Input, Note, PhoneInput, Select } from '../../shell/kit/index.ts';
+import { EmailInput, Field, FieldRow, Input, Note, PhoneInput, Select } from '../../shell/kit/index.ts';
 import { hasOpenAccountAt } from './open-accounts.ts';
 import { isRequired, type TeacherValues } from './teacher-values.ts';
 
@@ -40,7 +40,7 @@ export function TeacherFields({ teacher, form, photo, academicTitle, commission 
             <Input {...form.bind('specialization')} />
           </Field>
           <Field label={t('teachers.form.email')} required={isRequired('email', teacher)}>
-            <Input {...form.bind('email')} type="email" />
+            <EmailInput {...form.bind('email')} />
             {teacher && normalizeEmail(form.values.email) !== normalizeEmail(form.base.email) && (
               <FormerAccount email={form.base.email} />
             )}

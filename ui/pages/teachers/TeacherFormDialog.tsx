@@ -5,7 +5,7 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { type FormState, useForm } from '../../shell/data/form.ts';
-import { Caveat, Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
+import { Caveat, emailSlip, Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
 import { INVITATION_LOCALE, tellAccess } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
@@ -33,7 +33,10 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
       if (teacher && changes.active === false && !(await confirmArchive(teacher))) return false;
       return saveTeacher(teacher, record, changes);
     },
-    done: teacher ? 'teachers.toast.updated' : 'teachers.toast.created',
+    done: ({ email }) => ({
+      key: teacher ? 'teachers.toast.updated' : 'teachers.toast.created',
+      more: emailSlip(email, teacher?.email),
+    }),
     failed: 'teachers.toast.save_failed',
     close: onClose,
     after({ id, dashboardAccess: access }, { photo }) {

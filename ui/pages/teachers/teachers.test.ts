@@ -95,9 +95,11 @@ test("the profile's form takes a per-lesson amount above 100, and a photo that f
   await button('Edit').click();
   await dialog.getByLabel('Amount per lesson').fill('300');
   await told('Commission of days not paid yet uses the new terms too.');
+  await dialog.getByLabel('Email').fill('nader@gmial.com');
   await dialog.locator('input[type=file]').setInputFiles('ui/public/teacher-avatars/Male 1.webp');
   ground.control.answer('storage-presign', { status: 503 });
   await button('Update').click();
+  await page.locator('.toast').getByText('Did you mean').waitFor();
   await told('Image upload failed');
   await told('300 EGP / lesson');
 });

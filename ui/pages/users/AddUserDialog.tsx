@@ -5,7 +5,7 @@ import type { NewUser, UserRecord } from '../../../host/handlers/users.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Field, FormDialog, Input, SecretInput } from '../../shell/kit/index.ts';
+import { EmailInput, emailSlip, Field, FormDialog, Input, SecretInput } from '../../shell/kit/index.ts';
 import { RoleAndStatus } from './RoleAndStatus.tsx';
 
 interface AddUserDialogProps {
@@ -35,7 +35,7 @@ export function AddUserDialog({ users, onAdded, onClose }: AddUserDialogProps) {
       email: users?.some(user => user.email === normalizeEmail(email)) && 'users.validation.email_in_list',
     }),
     save: values => api.users.create({ ...values, name: values.name.trim() }),
-    done: 'users.toast.added',
+    done: ({ email }) => ({ key: 'users.toast.added', more: emailSlip(email) }),
     failed: 'users.toast.add_failed',
     close: onClose,
     after: onAdded,
@@ -55,9 +55,8 @@ export function AddUserDialog({ users, onAdded, onClose }: AddUserDialogProps) {
         error={form.errors.email}
         required
       >
-        <Input
+        <EmailInput
           {...form.bind('email')}
-          type="email"
           placeholder={t('users.add_dialog.email_placeholder')}
           autoComplete="off"
           autoFocus

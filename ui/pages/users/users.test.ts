@@ -16,21 +16,24 @@ test('a user is added, found, sent a reset link, disabled and looked at', async 
   await dialog.getByLabel('الإيميل').fill('Staff@alpha.test');
   await page.keyboard.press('Enter');
   await dialog.getByText('الإيميل ده ليه حساب في القايمة').waitFor();
-  await dialog.getByLabel('الإيميل').fill('Mona@alpha.test');
+  await dialog.getByLabel('الإيميل').fill('Mona@gmial.com');
   await page.keyboard.press('Enter');
-  await dialog.waitFor({ state: 'detached' });
+  await page
+    .locator('.toast')
+    .getByText(/قصدك .gmail\.com.؟/)
+    .waitFor();
 
   await page.getByRole('searchbox').fill(' MONA ');
   await page.getByRole('heading', { name: 'المستخدمين (1)' }).waitFor();
-  await choose(row('mona@alpha.test'), 'إرسال رابط');
+  await choose(row('mona@gmial.com'), 'إرسال رابط');
   await page.getByRole('button', { name: 'إرسال', exact: true }).click();
-  await page.getByText('تم إرسال الإيميل إلى mona@alpha.test').waitFor();
+  await page.getByText('تم إرسال الإيميل إلى mona@gmial.com').waitFor();
 
   await page.getByRole('button', { name: 'نشط' }).click();
-  await choose(row('mona@alpha.test'), 'إيقاف');
+  await choose(row('mona@gmial.com'), 'إيقاف');
   await page.getByText('مفيش مستخدمين').waitFor();
   await page.getByRole('button', { name: 'موقوف' }).click();
-  await choose(row('mona@alpha.test'), 'عرض الملف');
+  await choose(row('mona@gmial.com'), 'عرض الملف');
   await page.getByRole('definition').getByText('منى حسن').waitFor();
 });
 

@@ -17,6 +17,7 @@ export * from './cx.ts';
 export * from './fields/checks.tsx';
 export { Controls } from './fields/controls.ts';
 export * from './fields/date-input.tsx';
+export * from './fields/email-input.tsx';
 export * from './fields/field.tsx';
 export * from './fields/file-picker.tsx';
 export * from './fields/form.tsx';

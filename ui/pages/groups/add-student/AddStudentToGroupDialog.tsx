@@ -2,10 +2,8 @@ import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { todayUtc } from '../../../../common/day.ts';
 import { takesGender } from '../../../../common/gender.ts';
-import { formatPhoneInternational } from '../../../../common/phone.ts';
 import type { Student } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
-import type { StudentInput } from '../../../../host/handlers/students.ts';
 import { useBranch } from '../../../shell/contexts/branch.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
@@ -14,7 +12,6 @@ import { type NextStep, toastMessage } from '../../../shell/data/errors.ts';
 import { fieldsOver, useForm } from '../../../shell/data/form.ts';
 import { useAction } from '../../../shell/data/operations.ts';
 import { joinedName } from '../../../shell/data/options.ts';
-import { isolated } from '../../../shell/display/format.ts';
 import { withBranch } from '../../../shell/display/tell-apart.ts';
 import {
   Banner,
@@ -26,10 +23,11 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  emailSlip,
   FilterPills,
 } from '../../../shell/kit/index.ts';
 import { DuplicatePanel, studentFaults, useDuplicates } from '../../known-students/index.ts';
-import { completeRecord } from './complete-record.ts';
+import { type Contacts, completeRecord, tellLeftOut } from './complete-record.ts';
 import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields.tsx';
 import { OtherSeats } from './OtherSeats.tsx';
 import { StudentPicker } from './StudentPicker.tsx';
@@ -83,20 +81,20 @@ export function AddStudentToGroupDialog({
   if (isFirst) next.push({ label: 'groups.add_student.roll_call_btn', go: () => navigate('/attendance') });
 
   const add = useAction(
-    async (student: Student, typed?: StudentInput) => {
+    async (student: Student, typed: Contacts = {}) => {
       setError(undefined);
-      const left = typed ? await completeRecord(student, typed) : [];
-      await enrol(student);
-      return left.map(number => isolated(formatPhoneInternational(number))).join(t('common.list_separator'));
+      const known = await completeRecord(student, typed);
+      await enrol(known);
+      return known;
     },
     {
       tell(message) {
         setError(message);
         toastMessage(message);
       },
-      done: numbers => ({
+      done: (known, { email }, typed = {}) => ({
         key: 'groups.add_student.added',
-        more: numbers ? [{ key: 'groups.add_student.not_stored', params: { numbers } }] : [],
+        more: [...tellLeftOut(known, typed), ...emailSlip(known.email, email)],
         next,
       }),
       failed: 'groups.add_student.add_failed',
@@ -121,7 +119,7 @@ export function AddStudentToGroupDialog({
       return enrol(registered.current.student);
     },
     inline: 'and as a toast',
-    done: () => ({ key: 'groups.add_student.created_added', next }),
+    done: (_, { email }) => ({ key: 'groups.add_student.created_added', more: emailSlip(email), next }),
     failed: 'groups.add_student.create_failed',
     close: onClose,
     after: onAdded,

@@ -3,8 +3,8 @@ import type { Gender } from '../../../../db/schema/index.ts';
 import type { StudentInput } from '../../../../host/handlers/students.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import type { FormState } from '../../../shell/data/form.ts';
-import { Field, FieldRow, Input, SearchSelect, Textarea } from '../../../shell/kit/index.ts';
-import { FamilyEmailInput, GenderField } from '../../known-students/index.ts';
+import { EmailInput, Field, FieldRow, Input, SearchSelect, Textarea } from '../../../shell/kit/index.ts';
+import { GenderField } from '../../known-students/index.ts';
 
 export const NO_STUDENT = {
   fullName: '',
@@ -43,7 +43,7 @@ export function NewStudentFields({ fields: { bind }, grades }: NewStudentFieldsP
           <Input {...bind('parentPhone')} type="tel" />
         </Field>
         <Field label={t('groups.add_student.parent_email_label')}>
-          <FamilyEmailInput {...bind('email')} placeholder="parent@example.com" />
+          <EmailInput {...bind('email')} placeholder="parent@example.com" />
         </Field>
         <Field label={t('groups.add_student.grade_label')}>
           <SearchSelect

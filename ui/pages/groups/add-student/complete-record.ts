@@ -1,18 +1,28 @@
 import { isPlaceholderEmail } from '../../../../common/email.ts';
-import { missingPhones, numbersOf } from '../../../../common/phone.ts';
+import { formatPhoneInternational, missingPhones, numbersOf } from '../../../../common/phone.ts';
 import type { Student } from '../../../../db/schema/index.ts';
 import type { StudentInput } from '../../../../host/handlers/students.ts';
 import { api } from '../../../shell/data/api.ts';
+import { listNames } from '../../../shell/display/format.ts';
 
-/** Stores the typed numbers and address that a known student's record lacks. Returns the numbers that it hasn't taken. */
-export async function completeRecord(student: Student, typed: StudentInput) {
+/** How a family is reached. */
+export type Contacts = Pick<StudentInput, 'phone' | 'parentPhone' | 'email'>;
+
+/** Stores the typed phones and address that a known student's record lacks. */
+export async function completeRecord(student: Student, typed: Contacts) {
   const missing = {
     ...missingPhones(student, typed),
     ...(typed.email && isPlaceholderEmail(student.email) && { email: typed.email }),
   };
-  const isComplete = Object.keys(missing).length === 0;
+  if (Object.keys(missing).length === 0) return student;
   // Refused if he is there twice and both records would be equal. He gets his seat all the same.
-  const stored = isComplete ? student : await api.students.update(student.id, missing).catch(() => student);
-  const known = numbersOf(stored);
-  return [...new Set(numbersOf(typed))].filter(number => !known.includes(number));
+  return api.students.update(student.id, missing).catch(() => student);
+}
+
+/** Names the typed numbers that the student's record hasn't taken. */
+export function tellLeftOut(student: Student, typed: Contacts) {
+  const stored = numbersOf(student);
+  const left = new Set(numbersOf(typed).filter(number => !stored.includes(number)));
+  const numbers = listNames(Array.from(left, number => formatPhoneInternational(number)));
+  return numbers ? [{ key: 'groups.add_student.not_stored', params: { numbers } } as const] : [];
 }
