@@ -3,7 +3,7 @@ import { useLocation } from 'react-router-dom';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useList, useSought } from '../../shell/data/list.ts';
+import { useList, useSought, useVisit } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { LookAgain } from '../../shell/data/outdated.ts';
 import {
@@ -65,10 +65,11 @@ async function readDecision(request: ListedRequest): Promise<ListedRequest> {
 export default function BookingRequestsPage() {
   const t = useVerticalT();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
+  const visit = useVisit();
   const { state } = useLocation();
-  const [hasSearched, setHasSearched] = useState(false);
-  /** A message led to this group's requests. Its name would also find those of colleagues' groups. */
-  const groupId = hasSearched ? undefined : state?.groupId;
+  /** A message led to one group's requests. Its name would also find those of colleagues' groups. */
+  const [only, setOnly] = useState<{ visit?: string; groupId?: string }>({ visit, groupId: state?.groupId });
+  const groupId = only.visit === visit ? only.groupId : undefined;
   const [rejectedId, setRejectedId] = useState<string>();
   const [paidId, setPaidId] = useState<string>();
   const [proofOf, setProofOf] = useState<ListedRequest>();
@@ -93,7 +94,7 @@ export default function BookingRequestsPage() {
     inPlace: filter,
   });
   function search(text: string) {
-    setHasSearched(true);
+    setOnly({});
     list.search.onChange(text);
   }
   const { data: questions } = useOperation(loadQuestions, [], { silent: true });
