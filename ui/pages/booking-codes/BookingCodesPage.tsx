@@ -95,6 +95,7 @@ export default function BookingCodesPage() {
     after: (_, ids) => drop(ids),
   });
 
+  const selected = data?.codes.filter(({ id }) => selection.has(id)) ?? [];
   const foundIds = list.found.map(({ id }) => id);
   /** Drops what was selected under another filter, so that no hidden code is deleted. */
   const selectAll = (on: boolean) => selection.selectOnly(on ? foundIds : []);
@@ -175,7 +176,7 @@ export default function BookingCodesPage() {
         <SelectionBar
           label={t('booking_codes.selected_count', { count: selection.ids.length })}
           // Deleting asks nothing, and "Group 1" also finds the codes of Group 10.
-          hint={groupsOf(data?.codes.filter(({ id }) => selection.has(id)) ?? [])}
+          hint={groupsOf(selected).join(t('common.list_separator'))}
           onClear={selection.clear}
         >
           <Button

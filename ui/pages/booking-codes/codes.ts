@@ -2,7 +2,7 @@ import { now } from '../../../common/clock.ts';
 import { plain } from '../../../common/search.ts';
 import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
-import { listNames, listTraits } from '../../shell/display/format.ts';
+import { listTraits } from '../../shell/display/format.ts';
 
 const BOOKING_CODE_ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789';
 
@@ -19,15 +19,14 @@ export const generateBookingCode = () =>
 export const shownStatus = ({ status, expiresAt }: ListedBookingCode) =>
   status === 'active' && expiresAt && expiresAt < now() ? 'expired' : status;
 
-/** "Sat 4 (30) • Sun 5 (2)", with their terms if there are several. */
+/** "Sat 4 (30)", with the term if there are several. */
 export function groupsOf(codes: ListedBookingCode[]) {
   const hasTerms = new Set(codes.map(({ group }) => group?.semester)).size > 1;
   const byGroup = Map.groupBy(codes, ({ group }) => group?.id);
-  const labels = Array.from(byGroup.values(), ofGroup => {
+  return Array.from(byGroup.values(), ofGroup => {
     const { name = '—', semester } = ofGroup[0]?.group ?? {};
     return `${listTraits(name, hasTerms ? semester : null)} (${ofGroup.length})`;
   });
-  return listNames(labels);
 }
 
 /** A term is meant by its first word, or with another word: "الأول" alone would find all codes of "الترم الأول". */
