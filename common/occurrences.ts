@@ -58,7 +58,12 @@ export function findOccurrences(
   const overridesOf = Map.groupBy(overrides, override => override.groupId);
 
   return groups.flatMap(group => {
-    const own = overridesOf.get(group.id) ?? [];
+    const lessonOf = scheduleOf(group);
+    const own = (overridesOf.get(group.id) ?? []).filter(
+      // Not a single move to what has become the group's weekly day and hour: that lesson would show twice.
+      ({ originalDate, newDate, newStartTime }) =>
+        lessonOf(originalDate) || !newDate || lessonOf(newDate)?.startTime !== newStartTime,
+    );
     const left = own.filter(({ newDate }) => inRange(newDate)).map(({ originalDate }) => originalDate);
     return occurrencesDue(group, [...new Set([...days, ...left])].sort(), own).filter(({ originalDate }) =>
       inRange(originalDate),

@@ -67,6 +67,16 @@ test.each<[string, Partial<Override>, string[]]>([
     { ...move('2026-03-12', '16:00'), originalDate: '2026-03-11' },
     [TUESDAY, '12T16:00-12T17:30 rescheduled_target'],
   ],
+  [
+    'moved once to what its group has every week since',
+    { ...move('2026-03-10', '16:00'), originalDate: '2026-03-11' },
+    [TUESDAY],
+  ],
+  [
+    'moved beside the weekly one',
+    { ...move('2026-03-10', '16:00'), originalDate: '2026-03-14' },
+    [TUESDAY, '10T16:00-10T17:30 rescheduled_target'],
+  ],
 ])('a lesson %s', (_, override, expected) => {
   const tuesday = { groupId: 'g', originalDate: '2026-03-10', originalStartTime: '16:00' };
   expect(week({}, [{ ...tuesday, ...override }])).toEqual([SATURDAY, ...expected]);
