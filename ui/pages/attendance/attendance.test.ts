@@ -280,7 +280,7 @@ test('a search for a teacher that stood before all roll calls were loaded shows 
   await expect.poll(() => names.allInnerTexts()).toEqual(['حد 8', 'سبت 8']);
 });
 
-test('the lesson that is about to begin is offered first, and its roll comes into view', async () => {
+test('the lesson that has begun or is about to is offered first, and its roll comes into view', async () => {
   onTestFinished(async () => {
     await ground.setClock(null);
     await page.setViewportSize({ width: 1400, height: 900 });
@@ -302,14 +302,21 @@ test('the lesson that is about to begin is offered first, and its roll comes int
   const target = { newDate: '2026-03-12', newStartTime: '15:00' };
   await api.lessons.reschedule({ ...due, ...target, groupId: moved.groupId });
   await page.setViewportSize({ width: 1366, height: 657 });
-  await open('/attendance');
-  await button('بدء جلسة').click();
-  await page.getByRole('combobox', { name: 'المجموعة' }).click();
-  await page.getByRole('option').first().waitFor();
-  await page.keyboard.type('الفيزياء');
-  const options = page.getByRole('option');
-  await expect.poll(() => options.count()).toBe(5);
-  expect((await options.allInnerTexts()).slice(0, 4)).toEqual([
+  async function offered(time: string) {
+    await ground.setClock(`2026-03-12T${time}`);
+    await open('/attendance');
+    await button('بدء جلسة').click();
+    await page.getByRole('combobox', { name: 'المجموعة' }).click();
+    await page.getByRole('option').first().waitFor();
+    await page.keyboard.type('الفيزياء');
+    const options = page.getByRole('option');
+    await expect.poll(() => options.count()).toBe(5);
+    return options.allInnerTexts();
+  }
+  const hours = (texts: string[]) => texts.join().match(/\d\d:\d\d/g);
+  expect(hours(await offered('15:25'))).toEqual(['15:00', '14:00', '16:00']);
+  expect(hours(await offered('15:30'))).toEqual(['15:00', '16:00', '14:00']);
+  expect((await offered('13:55')).slice(0, 4)).toEqual([
     expect.stringMatching(/خميس 2.*14:00.* · .*أ. هدى/s),
     expect.stringMatching(/تلات.*15:00/s),
     expect.stringMatching(/خميس 4.*16:00/s),

@@ -6,7 +6,7 @@ import { api } from '../../shell/data/api.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { takesPlace } from './load-lessons.ts';
 
-/** By its group's id, each group's lesson of today that is nearest to now, with its start and how many minutes away it is. */
+/** By its group's id, each group's lesson of today that is nearest to now, with its start and how far away it is. */
 export async function findTodaysLessons(groups: CalendarGroup[]) {
   const day = today();
   const overrides = await api.lessons.listOverrides({ from: day, to: day, withMovedIn: true });
@@ -14,7 +14,9 @@ export async function findTodaysLessons(groups: CalendarGroup[]) {
   const nearest = new Map<string, { time: string; away: number }>();
   const lessons = findOccurrences(day, day, groups, overrides).filter(takesPlace);
   for (const { groupId, originalStartTime: time } of lessons) {
-    const away = Math.abs(timeToMinutes(time) - minute);
+    const wait = timeToMinutes(time) - minute;
+    // Rolls are called late rather than early. The running minute counts, so that at 15:30 it is 16:00, not 14:00.
+    const away = Math.max(wait, (1 - wait) / 3);
     if (away < (nearest.get(groupId)?.away ?? Number.POSITIVE_INFINITY)) nearest.set(groupId, { time, away });
   }
   return nearest;
