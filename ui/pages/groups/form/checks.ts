@@ -1,3 +1,4 @@
+import { today } from '../../../../common/day.ts';
 import { timeToMinutes, type WeeklyLesson, weeklyLessons } from '../../../../common/schedule.ts';
 import { fold } from '../../../../common/search.ts';
 import type { Group, Semester } from '../../../../db/schema/index.ts';
@@ -110,9 +111,12 @@ function findClashes(group: Scheduled, other: OtherGroup, over: keyof typeof CON
 export const findOnZoom = (group: Scheduled, others: readonly OtherGroup[]) =>
   others.find(other => findClashes(group, other, 'zoom').length > 0);
 
-/** A missing semester counts as overlapping. */
-const mayCoincide = (a: Scheduled['semester'], b: Scheduled['semester']) =>
-  !a || !b || (a.startDate <= b.endDate && b.startDate <= a.endDate);
+/** From today on. A missing semester counts as overlapping. */
+function mayCoincide(...semesters: Scheduled['semester'][]) {
+  const known = semesters.filter(semester => !!semester);
+  const starts = [today(), ...known.map(({ startDate }) => startDate)];
+  return known.every(({ endDate }) => starts.every(start => start <= endDate));
+}
 
 /** A lesson can begin when the other ends. */
 const overlap = (a: WeeklyLesson, b: WeeklyLesson) =>

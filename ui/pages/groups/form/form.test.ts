@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { addDays, today } from '../../../../common/day.ts';
 import type { ScheduledGroup } from '../../../../common/schedule.ts';
 import type { Group, Weekday } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
@@ -108,8 +109,12 @@ test('a change that may have been stored, though its save failed, can be taken b
   expect(recordAndChanges([shown, { ...shown, price: 65 }], shown, {})[1]).toEqual({ price: 50 });
 });
 
-const term = (startDate: string, endDate: string) => ({ id: startDate, name: startDate, startDate, endDate });
-const autumn = term('2026-09-01', '2026-12-31');
+/** In days from today. */
+function term(start: number, end: number) {
+  const [startDate, endDate] = [addDays(today(), start), addDays(today(), end)];
+  return { id: startDate, name: startDate, startDate, endDate };
+}
+const autumn = term(-60, 60);
 const sunday = { mode: 'offline', meeting_url: null, location: null } as const;
 
 test.each<[string, Partial<GroupWithRelations>, string[]]>([
@@ -124,8 +129,9 @@ test.each<[string, Partial<GroupWithRelations>, string[]]>([
   ],
   ["the day's own room", { hybridDaySettings: { sunday: { ...sunday, location: 'Lab' } } }, ['teacher']],
   ["the day's own times", { hybridDaySettings: { sunday: { ...sunday, start_time: '12:30' } } }, []],
-  ['a later semester', { semester: term('2027-02-01', '2027-05-31') }, []],
-  ['a semester that shares one day', { semester: term('2026-12-31', '2027-01-31') }, ['teacher', 'location']],
+  ['a later semester', { semester: term(61, 90) }, []],
+  ['a semester that shares one day', { semester: term(60, 90) }, ['teacher', 'location']],
+  ['a semester that ended yesterday', { semester: term(-90, -1) }, []],
   ['the same room of another branch', { branchId: 'dokki' }, ['teacher']],
   ['a semester without dates', { semester: null }, ['teacher', 'location']],
 ])('conflicts with %s', (_, change, kinds) => {
