@@ -124,8 +124,11 @@ const overlap = (a: WeeklyLesson, b: WeeklyLesson) =>
   timeToMinutes(a.startTime) < timeToMinutes(b.endTime) &&
   timeToMinutes(b.startTime) < timeToMinutes(a.endTime);
 
-const roomOf = ({ deliveryMode, location }: WeeklyLesson) =>
-  deliveryMode === 'online' ? '' : fold(location ?? '');
+/** القاعة 1 and قاعة-1 are one room, but 1-2 isn't 12. */
+const roomOf = ({ location }: WeeklyLesson) =>
+  fold(location ?? '')
+    .replace(/(?<!\d)[^\p{L}\d]|[^\p{L}\d](?!\d)/gu, '')
+    .replace(/^ال/, '');
 
 const isOnZoom = ({ deliveryMode, meetingUrl }: WeeklyLesson) =>
   deliveryMode !== 'offline' && /\bzoom\.\w+\//i.test(meetingUrl ?? '');

@@ -174,12 +174,15 @@ test.each<[string, Partial<GroupValues>, string[]]>([
   expect(conflictsOf(edit, [other], before)).toEqual(kinds);
 });
 
-test('a room is the same however its name is spelt', () => {
-  const other = {
-    ...toRecord(opened(meets(['Sunday'], '11:00', '13:00', 'القاعه الكبيره'))),
-    semester: autumn,
-  };
-  expect(conflictsOf({ location: 'القاعة الكبيرة' }, [other])).toEqual(['teacher', 'location']);
+test.each([
+  ['القاعة الكبيرة', 'القاعه الكبيره', true],
+  ['القاعة 1', 'قاعة (1)', true],
+  ['قاعة-١', 'قاعة 1', true],
+  ['1-2', '12', false],
+  ['-', '-', false],
+])('the room %s and the room %s are one: %s', (location, theirs, isOne) => {
+  const other = { ...toRecord(opened(meets(['Sunday'], '11:00', '13:00', theirs))), semester: autumn };
+  expect(conflictsOf({ location }, [other]).includes('location')).toBe(isOne);
 });
 
 test('an online group needs a link, unless Zoom gives a new one its meeting', () => {
