@@ -368,6 +368,17 @@ test('on a day without a lesson, the last roll call is offered before a new one,
   await page.getByRole('alertdialog', { name: 'الترم خلص، فالمجموعة دي مالهاش حصة' }).waitFor();
 });
 
+test('on the roll, a name has one place, whichever way it is spelt', async () => {
+  const names = ['أحمد باسم', 'احمد سعيد', 'أحمد ياسر', 'فاطمه باسم', 'فاطمة سعيد', 'فاطمه ياسر'];
+  const { groupId } = await groupOf('إملاء', names.toSorted());
+  await api.attendance.createSession({ groupId, method: 'manual' });
+  await open('/attendance');
+  await select('إملاء');
+  const roll = page.getByRole('listitem').filter({ hasText: /حمد|فاطم/ });
+  const shown = async () => (await roll.allInnerTexts()).map(text => text.split('\n')[0]);
+  await expect.poll(shown).toEqual(names);
+});
+
 test('children of one name are known by their parents’ numbers, and found by their names and own phones', async () => {
   const { groupId } = await groupOf('جبر', ['سارة']);
   for (const [parentPhone, phone = null] of [

@@ -4,6 +4,7 @@ import type { Branch } from '../../../db/schema/branches.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Button, Card, cx, EmptyState, StatusBadge, Table } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -17,10 +18,9 @@ const COLUMNS = {
   actions: 'menu',
 } as const;
 
+const byName = orderBy((branch: Branch) => branch.name);
 const inOrder = (a: Branch, b: Branch) =>
-  Number(b.isDefault) - Number(a.isDefault) ||
-  Number(a.isArchived) - Number(b.isArchived) ||
-  a.name.localeCompare(b.name);
+  Number(b.isDefault) - Number(a.isDefault) || Number(a.isArchived) - Number(b.isArchived) || byName(a, b);
 
 export function BranchesTab() {
   const { t } = useLanguage();

@@ -5,7 +5,7 @@ import { toast } from 'sonner';
 import { isOverdue } from '../../../common/memberships.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useList } from '../../shell/data/list.ts';
+import { orderBy, useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Button, Card, EmptyState, Ltr, PageHeader, Pagination } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -15,6 +15,7 @@ import { dotted, MembershipSpan, priceSummary } from './terms.tsx';
 import { TierBadge, TierRank, tierName } from './tier-look.tsx';
 
 type Member = Awaited<ReturnType<typeof api.memberships.listMembers>>[number];
+const byName = orderBy(({ studentName }: Member) => studentName);
 
 export default function TierDetailPage() {
   const { t, language } = useLanguage();
@@ -28,7 +29,7 @@ export default function TierDetailPage() {
   );
   const [tier, members] = loaded.data ?? [];
   const activeMembers = members?.filter(({ membership }) => !isOverdue(membership)) ?? [];
-  const list = useList(members, { pageSize: 25 });
+  const list = useList(members, { sort: byName, pageSize: 25 });
 
   useEffect(() => {
     if (tier !== null) return;

@@ -101,7 +101,8 @@ function useInPlace<T>(fitting: T[], view: string | undefined, all: readonly T[]
   return { rows, isGone: (row: T) => !latest.has(idOf(row)) };
 }
 
-const collator = new Intl.Collator(undefined, { numeric: true });
+/** In a search, أحمد and احمد are one name, and فاطمة and فاطمه another. By default, each would have its own place. */
+const collator = new Intl.Collator('ar', { numeric: true, usage: 'search' });
 
 /** Sorts by one value of the rows, "Group 2" before "Group 10". Rows without the value come last. */
 export function orderBy<T>(
