@@ -373,6 +373,15 @@ async function sendLink(name: string) {
   return asked;
 }
 
+test('the form says whether a link comes in time for reminders as the centre has set them', async () => {
+  await api.settings.save({ value: {}, changes: { onlineReminderLeadTimeMinutes: 100 } });
+  await make.group({ name: 'فلك', deliveryMode: 'online', meetingUrl: 'https://zoom.us/j/7' });
+  await open('/groups');
+  await choose(card('فلك'), 'تعديل');
+  await dialog.getByText(/بحوالي 100 دقيقة|محتاج 130 دقيقة/).waitFor();
+  await dialog.getByLabel('ميعاد التذكير').and(page.getByPlaceholder('100')).waitFor();
+});
+
 test('families that no message can tell that their group goes online are named in a dialog', async () => {
   await ground.pointAtStandIns();
   const { id: groupId } = await make.group({ name: 'رابعة' });

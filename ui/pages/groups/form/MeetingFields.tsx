@@ -1,10 +1,11 @@
 import { LEAD_TIME } from '../../../../common/centre-settings.ts';
 import { useLanguage, useVerticalT } from '../../../shell/contexts/language.tsx';
 import { openInBrowser } from '../../../shell/data/browser.ts';
+import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
 import type { FormState } from '../../../shell/data/form.ts';
 import { useAction } from '../../../shell/data/operations.ts';
 import { Button, Field, FieldRow, Input, LinkInput, NumberInput, Select } from '../../../shell/kit/index.ts';
-import { minutesUntilNextLesson, REMINDER_MARGIN_MINUTES, USUAL_LEAD_MINUTES, withLink } from './meeting.ts';
+import { minutesUntilNextLesson, REMINDER_MARGIN_MINUTES, withLink } from './meeting.ts';
 import type { GroupValues } from './values.ts';
 import { onlineDays } from './week.ts';
 
@@ -19,6 +20,7 @@ export interface MeetingFieldsProps {
 export function MeetingFields({ form, getsMeeting, onZoom }: MeetingFieldsProps) {
   const t = useVerticalT();
   const { values, bind, set } = form;
+  const usualLead = useCenterSettings().settings.onlineReminderLeadTimeMinutes;
   const link = values.meetingUrl.trim();
   const test = useAction(openInBrowser);
   const testButton = /^https?:\/\//i.test(link) && (
@@ -71,7 +73,7 @@ export function MeetingFields({ form, getsMeeting, onZoom }: MeetingFieldsProps)
           />
         </Field>
       </FieldRow>
-      {link && <CutoffHint values={values} />}
+      {link && <CutoffHint values={values} lead={values.leadTimeOverrideMinutes ?? usualLead} />}
       <Field
         label={t('groups.form.lead_time_override_label')}
         hint={t('groups.form.lead_time_override_help')}
@@ -83,7 +85,7 @@ export function MeetingFields({ form, getsMeeting, onZoom }: MeetingFieldsProps)
             unit="minutes"
             held
             className="w-23 flex-none"
-            placeholder={t('groups.form.lead_time_override_placeholder')}
+            placeholder={String(usualLead)}
           />
           <span className="muted text-sm">{t('groups.form.lead_time_override_unit')}</span>
         </div>
@@ -93,11 +95,10 @@ export function MeetingFields({ form, getsMeeting, onZoom }: MeetingFieldsProps)
 }
 
 /** Says whether the link comes in time for the next lesson's reminder. */
-function CutoffHint({ values }: { values: GroupValues }) {
+function CutoffHint({ values, lead }: { values: GroupValues; lead: number }) {
   const { t } = useLanguage();
   const minutes = minutesUntilNextLesson(onlineDays(values));
   if (minutes === undefined) return null;
-  const lead = values.leadTimeOverrideMinutes ?? USUAL_LEAD_MINUTES;
   const cutoff = lead + REMINDER_MARGIN_MINUTES;
   return minutes >= cutoff ? (
     <p className="banner tone-success">{t('groups.form.cutoff_ok', { minutes, lead })}</p>

@@ -3,7 +3,6 @@ import { timeToMinutes, WEEKDAYS } from '../../../../common/schedule.ts';
 import type { Weekday } from '../../../../db/schema/index.ts';
 import type { GroupValues } from './values.ts';
 
-export const USUAL_LEAD_MINUTES = 60;
 /** A link must be saved this long before the reminder is sent. */
 export const REMINDER_MARGIN_MINUTES = 30;
 
