@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { connect } from 'node:net';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { addDays, today } from '../../common/day.ts';
 import { WEEKDAYS } from '../../common/schedule.ts';
 import { startCentre } from '../../tests/support/centre.ts';
@@ -256,6 +256,8 @@ test('the window is answered once a change is stored, and nobody is named as unt
 });
 
 test('a family that expects the lesson where it had been moved to hears that this is off, and no other does', async () => {
+  onTestFinished(() => ground.setClock(null));
+  await ground.setClock('2026-03-10T15:55');
   const lesson = await aLesson();
   await make.enrolment({ groupId: lesson.groupId });
   const { override } = await lessons.reschedule({ ...lesson, ...MOVE });
@@ -271,6 +273,24 @@ test('a family that expects the lesson where it had been moved to hears that thi
     [false, true],
   ]);
 });
+
+test.each(['cancelled', 'moved again'])(
+  'of a lesson that is %s after its weekly hour, families read the one that they were told',
+  async change => {
+    onTestFinished(() => ground.setClock(null));
+    await ground.setClock('2026-03-10T16:00');
+    const lesson = await aLesson();
+    await make.enrolment({ groupId: lesson.groupId });
+    const { override } = await lessons.reschedule({ ...lesson, ...MOVE });
+    await lessons.revertOverride(override.id);
+    if (change === 'cancelled') await lessons.cancel(lesson);
+    else await lessons.reschedule({ ...lesson, ...MOVE, newDate: '2026-03-22' });
+    for (const text of [ground.mail.messages.at(-1)?.text, ground.whatsApp.messages.at(-1)?.body]) {
+      expect(text).toContain('الجمعة 20/3/2026');
+      expect(text).not.toMatch(/الثلاثاء|آخر ميعاد/);
+    }
+  },
+);
 
 test.each([
   [{ deliveryMode: 'online' }, true],

@@ -25,11 +25,16 @@ export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boo
     loadExpectations(db, slot),
     loadCenterName(db, slot.tenantId),
   ]);
-  const recipients = families.map(({ toldBy, expected, phoneToCall, ...recipient }) =>
-    toldBy && expected
-      ? { ...recipient, told: { toldDate: expected.date, toldTime: expected.time } }
-      : recipient,
-  );
+  const hasBegun = new Date(`${slot.originalDate}T${slot.originalStartTime}`) <= now();
+  const recipients = families.map(({ toldBy, expected, phoneToCall, ...recipient }) => {
+    if (!toldBy || !expected) return recipient;
+    const { date, time } = expected;
+    // Once the weekly hour has begun, a message that names it would seem to be about a lesson that is over.
+    const told = hasBegun
+      ? { lessonDate: date, lessonTime: time, oldDate: date, oldTime: time }
+      : { toldDate: date, toldTime: time };
+    return { ...recipient, told };
+  });
   return {
     names: { groupName: group.name, centerName },
     // A moved lesson is held as on its old day. A hybrid group's day without a mode counts as in person.

@@ -10,7 +10,8 @@ export interface NotificationRecipient {
   /** As it was typed. */
   phone: string | null;
   locale: 'ar' | 'en';
-  told?: ToldSlot;
+  /** What this family's message says otherwise than the others'. */
+  told?: ToldSlot & Partial<Record<'lessonDate' | 'lessonTime' | 'oldDate' | 'oldTime', string>>;
 }
 
 /** When the family expects the lesson, if a message gave another time than the schedule. */
