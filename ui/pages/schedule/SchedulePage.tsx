@@ -84,6 +84,16 @@ export default function SchedulePage() {
     onChanged: lessons.reload, // also loads the groups, whose hours may have changed
     onClose: () => setPicked(undefined),
   };
+  const filter = (
+    <SearchSelect
+      className="quiet [&>span]:truncate"
+      icon={Funnel}
+      value={teacherId}
+      onChange={setTeacherId}
+      aria-label={t('schedule.filter.teacher_placeholder')}
+      options={[{ value: ALL, label: t('schedule.filter.all_teachers') }, ...teachers.map(optionOf)]}
+    />
+  );
   return (
     <>
       <PageHeader
@@ -91,19 +101,11 @@ export default function SchedulePage() {
         tone={PAGES.schedule.accent}
         title={t('schedule.title')}
         subtitle={t('schedule.subtitle')}
-        actions={
-          <SearchSelect
-            className="quiet w-56"
-            icon={Funnel}
-            value={teacherId}
-            onChange={setTeacherId}
-            aria-label={t('schedule.filter.teacher_placeholder')}
-            options={[{ value: ALL, label: t('schedule.filter.all_teachers') }, ...teachers.map(optionOf)]}
-          />
-        }
+        actions={<div className="w-56 min-[68rem]:hidden">{filter}</div>}
       />
       <Pending operation={lessons} placeholder={null} />
       <div className={cx('relative', !lessons.data && 'calendar-unknown')}>
+        <div className="calendar-filter max-[68rem]:hidden">{filter}</div>
         <LessonCalendar lessonsIn={lessonsIn} onRange={show} onPick={setPicked} />
         {!lessons.data && lessons.loading && (
           <div className="calendar-loading">

@@ -96,6 +96,7 @@ test.each([
       await press(view);
       await expect.poll(() => isInView(present)).toBe(true);
       expect(await isInView('.fc-today-button')).toBe(true);
+      expect(await isInView('.calendar-filter [role=combobox]')).toBe(true);
     }
   },
 );
