@@ -128,7 +128,7 @@ const overlap = (a: WeeklyLesson, b: WeeklyLesson) =>
 const roomOf = ({ location }: WeeklyLesson) =>
   fold(location ?? '')
     .replace(/(?<!\d)[^\p{L}\d]|[^\p{L}\d](?!\d)/gu, '')
-    .replace(/^ال/, '');
+    .replace(/^\u0627\u0644/, ''); // ال
 
 const isOnZoom = ({ deliveryMode, meetingUrl }: WeeklyLesson) =>
   deliveryMode !== 'offline' && /\bzoom\.\w+\//i.test(meetingUrl ?? '');
