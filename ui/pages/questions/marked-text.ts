@@ -121,8 +121,8 @@ function writeBrackets(written: string[], line: Letter[], plain: string) {
   }
 }
 
-/** As the sheet is read, but "أ)-" has two signs, and "هـذا" is a stretched word. */
-const LABEL = String.raw`(?!\p{L}ـ+\p{L})${LETTER}(?:${SIGN}|:\s*){1,2}`;
+/** As the sheet is read, but "أ)-" has two signs, and "هـذا" is a stretched word, unlike "جــ)". */
+const LABEL = String.raw`(?!\p{L}ـ+(?!ـ)\p{L})${LETTER}(?:${SIGN}|\s*:\s*){1,2}`;
 const BEFORE_LABEL = String.raw`(?:[\s(]|${STAR})`;
 const CAN_BEGIN = new RegExp(`(?:^|${BEFORE_LABEL})$`);
 const BEGINS_WITH_LABEL = new RegExp(`^${BEFORE_LABEL}*${LABEL}`, 'iu');
