@@ -241,9 +241,13 @@ function toQuestion(block: Block) {
   return { question, isMarked: answer !== undefined };
 }
 
-/** "Zn + 2HCl → ZnCl2 + H2" is in no language, but "If x = 3" is. */
-const isFormula = (text: string) =>
-  /\p{Sm}/u.test(text) && !isArabic(text) && !WORD.test(text) && !/\b[Ii][fs]\b/.test(text);
+const SHORT_WORD = /\b(?:if|is|of|or|and|the|for|let|put|add)\b/i;
+
+/** "Zn + 2HCl → ZnCl2 + H2" is in no language, but "Put < or >" is. */
+function isFormula(text: string) {
+  const written = text.replace(/\\\w+/g, ''); // without "\frac"
+  return /\p{Sm}/u.test(written) && !isArabic(written) && !WORD.test(written) && !SHORT_WORD.test(written);
+}
 
 /** Among Arabic lines, it would be read from right to left. */
 const inOrder = (text: string) => (isFormula(text) && /[a-z]/i.test(text) ? `\u200E${text}\u200E` : text);
