@@ -154,7 +154,7 @@ function AnswerText({ question, answer }: AnswerProps) {
       <MathText text={answer} />{' '}
       {option && (
         <span>
-          (<MathText text={option.text} />)
+          (<MathText text={option.text || option.textAr || ''} />)
         </span>
       )}
     </>
