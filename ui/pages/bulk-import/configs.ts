@@ -113,8 +113,9 @@ export const studentsImportConfig = configOf('students', {
   full_name: {
     required: true,
     isChild: true,
-    // "1- أحمد علي", in lists from WhatsApp. The 3 of "3omar" is a letter.
-    normalize: name => name.replace(/^\P{L}*\p{Nd}(?![\p{Nd}A-Za-z])(?:[^\p{L}\p{Nd}]|ـ)*(?=.*\p{L})/u, ''),
+    // "1- أحمد علي", in lists from WhatsApp. The 3 of "3omar" is a letter, and a phone stays.
+    normalize: name =>
+      name.replace(/^(?!\P{L}*\p{Nd}{4})\P{L}*\p{Nd}(?![\p{Nd}A-Za-z])(?:[^\p{L}\p{Nd}]|ـ)*(?=.*\p{L})/u, ''),
   },
   phone,
   parent_phone: {
