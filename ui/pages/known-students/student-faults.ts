@@ -1,6 +1,6 @@
 import type { CenterSettings } from '../../../common/centre-settings.ts';
 import { EMAIL_RE } from '../../../common/email.ts';
-import { digitsOnly, isValidPhone } from '../../../common/phone.ts';
+import { digitsOnly, normalizePhone } from '../../../common/phone.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
 import type { Message } from '../../shell/data/errors.ts';
 
@@ -21,12 +21,13 @@ export const studentFaults = (
     email.trim() !== '' && !EMAIL_RE.test(email.trim()) && ('students.validation.email_invalid' as const),
 });
 
-/** The centre's limits include the country code. */
+/** The centre's limits count the country code, but not the zero that many type behind it. */
 function phoneFault(phone: string, label: string, limits: PhoneLimits): Message | false {
   const { phoneMinLength: min, phoneMaxLength: max } = limits;
   if (!phone.trim()) return false;
-  if (!isValidPhone(phone)) return { key: 'common.err_phone_invalid_for', params: { label } };
-  const { length } = digitsOnly(phone);
+  const number = normalizePhone(phone);
+  if (!number) return { key: 'common.err_phone_invalid_for', params: { label } };
+  const { length } = digitsOnly(number);
   if (length < min) return { key: 'students.validation.phone_min', params: { label, min } };
   return length > max && { key: 'students.validation.phone_max', params: { label, max } };
 }
