@@ -115,7 +115,7 @@ export const studentsImportConfig = configOf('students', {
     isChild: true,
     // "1- أحمد علي", in lists from WhatsApp. The 3 of "3omar" is a letter, and a phone stays.
     normalize: name =>
-      name.replace(/^(?!\P{L}*\p{Nd}{4})\P{L}*\p{Nd}(?![\p{Nd}A-Za-z])(?:[^\p{L}\p{Nd}]|ـ)*(?=.*\p{L})/u, ''),
+      name.replace(/^[^\p{L}\p{Nd}]*\p{Nd}{1,3}(?![\p{Nd}A-Za-z])(?:[^\p{L}\p{Nd}]|ـ)*(?=\p{Nd}?\p{L})/u, ''),
   },
   phone,
   parent_phone: {
