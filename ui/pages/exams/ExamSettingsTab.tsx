@@ -62,10 +62,10 @@ export function useExamSettings(exam: OpenExam, { isShown, show, after }: ExamSe
   const form = useForm({
     initial: useMemo(() => toValues(exam), [exam]),
     follows: true,
-    rules: values => ({
-      ...examRules(values, exam),
-      // Marks are whole numbers: with a lower total, the first questions would be worth nothing.
-      totalMarks: (values.totalMarks ?? n) < n && { key: 'exams.validation.total_too_small', params: { n } },
+    rules: values => examRules(values, exam),
+    // Marks are whole numbers: with a lower total, the first questions would be worth nothing.
+    fieldRules: ({ totalMarks }) => ({
+      totalMarks: (totalMarks ?? n) < n && { key: 'exams.validation.total_too_small', params: { n } },
     }),
     record: ({ freeNavigation, ...values }) => ({
       ...toExamInput(values),
@@ -110,6 +110,7 @@ export function ExamSettingsTab({ exam, form }: ExamSettingsTabProps) {
             <Field
               label={t('exams.form.total_marks')}
               hint={t(`exams.form.total_marks_${isEmpty ? 'waits' : 'hint'}`)}
+              error={form.errors.totalMarks}
             >
               <NumberInput
                 {...form.bind('totalMarks')}
