@@ -85,6 +85,17 @@ test('a transaction that swallowed a failed statement says that it stored nothin
   expect(await getDb().$count(grades)).toBe(0);
 });
 
+test('a transaction on a standby server says that it takes no changes, not that it is aborted', async () => {
+  await getPool().query(`create schema standby;
+    create function standby.pg_current_xact_id() returns xid8 language plpgsql as $$ begin
+      raise exception 'cannot execute pg_current_xact_id() during recovery' using errcode = '25006';
+    end $$`);
+  const pool = openPool(`${url}?options=-csearch_path%3Dstandby,pg_catalog,public`);
+  onTestFinished(() => pool.end());
+  const work = new Handle(pool).transaction(db => db.$count(grades));
+  await expect(work).rejects.toMatchObject({ code: 'CONNECTION_LOST', cause: { code: '25006' } });
+});
+
 test('statements that still run after a failed transaction store nothing', async () => {
   const failed = Promise.withResolvers<void>();
   let late: Promise<unknown> | undefined;

@@ -90,6 +90,7 @@ class Session extends NodePgSession<typeof schema, Tables> {
         if (this.hasEnded) throw new Error('The transaction has ended');
         return await execute(values);
       } catch (error) {
+        await this.#begun; // if it was refused, a read after it only says that the transaction is aborted
         throw plainError(error);
       }
     };
