@@ -292,6 +292,18 @@ test.each(['cancelled', 'moved again'])(
   },
 );
 
+test('a lesson that is moved to the same hour again comes from its weekly one', async () => {
+  onTestFinished(() => ground.setClock(null));
+  await ground.setClock('2026-03-10T16:00');
+  const lesson = await aLesson();
+  await make.enrolment({ groupId: lesson.groupId });
+  const { override } = await lessons.reschedule({ ...lesson, ...MOVE });
+  await lessons.revertOverride(override.id);
+  await lessons.reschedule({ ...lesson, ...MOVE, newEndTime: '21:00' });
+  expect(ground.mail.messages.at(-1)?.text).toMatch(/الثلاثاء 10\/3\/2026.*إلى يوم الجمعة 20\/3\/2026/);
+  expect(ground.whatsApp.messages.at(-1)?.body).toMatch(/❌ ~الثلاثاء.*✅ \*الجمعة/s);
+});
+
 test.each([
   [{ deliveryMode: 'online' }, true],
   [{ deliveryMode: 'offline' }, false],

@@ -204,8 +204,8 @@ function storeChange(ctx: SessionContext, input: Change, readChange: () => NewOv
       async () => {
         const slot = readSlot(requireTenant(ctx), input);
         const change = readChange();
-        const told = await loadAudience(db, slot, input.notify);
-        return { values: { ...slot, ...change, cancelledBy: ctx.user.id }, ...told };
+        const values = { ...slot, ...change, cancelledBy: ctx.user.id };
+        return { values, ...(await loadAudience(db, values, input.notify)) };
       },
     );
     const [override] = await db

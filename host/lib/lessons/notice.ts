@@ -20,7 +20,11 @@ const EVENTS = ['lesson_cancelled', 'lesson_rescheduled'] as const;
 export type LessonEvent = (typeof EVENTS)[number];
 
 /** Call it before the lesson is changed: if it failed afterwards, no family would be told. */
-export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boolean) {
+export async function loadAudience(
+  db: Database,
+  slot: CheckedSlot & Partial<Pick<Override, 'newDate' | 'newStartTime'>>,
+  notify?: boolean,
+) {
   const [{ group, families }, centerName] = await Promise.all([
     loadExpectations(db, slot),
     loadCenterName(db, slot.tenantId),
@@ -29,6 +33,8 @@ export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boo
   const recipients = families.map(({ toldBy, expected, phoneToCall, ...recipient }) => {
     if (!toldBy || !expected) return recipient;
     const { date, time } = expected;
+    // Moved there again, such as for another end: "from Monday at five to Monday at five" would say nothing.
+    if (date === slot.newDate && time === slot.newStartTime) return recipient;
     // Once the weekly hour has begun, a message that names it would seem to be about a lesson that is over.
     const told = hasBegun
       ? { lessonDate: date, lessonTime: time, oldDate: date, oldTime: time }

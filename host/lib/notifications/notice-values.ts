@@ -21,11 +21,10 @@ export const withTimeZone = (time: string, notice: LessonNotice, { text }: Wordi
 
 type LessonChange = Notice<'lesson_cancelled' | 'lesson_rescheduled'>;
 
-/** The time that an earlier message gave, unless it is still right. */
+/** The time that an earlier message gave. */
 export function toldBefore(notice: LessonChange, words: Wording) {
   const { toldDate, toldTime } = notice;
   if (!toldDate || !toldTime) return;
-  if ('newDate' in notice && notice.newDate === toldDate && notice.newTime === toldTime) return;
   return { date: formatDate(toldDate, words), time: toldTime };
 }
 
