@@ -11,6 +11,7 @@ import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { differ } from '../../shell/data/changes.ts';
 import { useRefreshOnceOutdated } from '../../shell/data/outdated.ts';
 import { numberLocale } from '../../shell/display/format.ts';
+import { onceReleased } from '../../shell/kit/index.ts';
 import { hoursFor, USUAL_HOURS } from './hours.ts';
 import { type LessonEvent, type ShownLesson, toDateOnly } from './lesson-events.ts';
 import { fitIntoMonth } from './month.ts';
@@ -134,7 +135,7 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
     // The calendar would replace all its elements, and a click that has begun would be lost.
     if (!differ(lessons, last)) return;
     drawn.current = { range, lessons };
-    refresh();
+    onceReleased(refresh);
   }, [lessonsIn, refresh]);
 
   /** The day on which its dates were chosen. */

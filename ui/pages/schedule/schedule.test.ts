@@ -788,12 +788,24 @@ test('pages turned faster than the line never show the lessons of others, nor an
 
   await page.locator('.fc-next-button').click(); // the next week's changes are loaded already
   const lesson = await lessonsOn('2026-03-17').elementHandle();
-  await expect.poll(() => calls.held.length).toBe(1);
-  calls.letGo();
-  await expect.poll(() => calls.held.length).toBe(1);
-  calls.letGo();
-  await page.evaluate(() => new Promise(requestAnimationFrame));
-  expect(await lesson?.evaluate(element => element.isConnected)).toBe(true); // otherwise a click on it could be lost
+  async function staysWhileAnswered() {
+    await expect.poll(() => calls.held.length).toBe(1);
+    calls.letGo();
+    await expect.poll(() => calls.held.length).toBe(1);
+    calls.letGo();
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+    expect(await lesson?.evaluate(element => element.isConnected)).toBe(true); // otherwise a click on it could be lost
+  }
+  await staysWhileAnswered();
+
+  await api.lessons.cancel({ groupId, originalDate: '2026-03-14', originalStartTime: '16:00' });
+  await lesson?.hover();
+  await page.mouse.down();
+  await page.evaluate(() => dispatchEvent(new Event('focus'))); // the press has brought the window back
+  await staysWhileAnswered();
+  await page.mouse.move(0, 0);
+  await page.mouse.up();
+  await lessonsOn('2026-03-14').getByText('❌').waitFor();
 
   await press('شهر');
   for (let i = 0; i < 2; i++) await page.locator('.fc-next-button').click();
