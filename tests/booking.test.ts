@@ -447,12 +447,16 @@ test('a child whose payment one desk rejected gets a seat at the other only if t
 
   await setSettings({ paymentRequireConfirmation: false });
   onTestFinished(async () => void (await setSettings({ paymentRequireConfirmation: true })));
+  await api.bookingRequests.updatePayment(id, 'confirmed');
   await open('/booking-requests');
+  await request.waitFor();
+  await api.bookingRequests.updatePayment(id, 'rejected');
   await request.getByRole('button', { name: 'قبول' }).click();
   await page.getByRole('heading', { name: 'الدفع مرفوض. تقبل الطلب برضه؟' }).waitFor();
   expect(await api.bookingRequests.get(id)).toMatchObject({ status: 'pending' });
   await button('اقبل برضه').click();
   await request.getByText('مقبولة').waitFor();
+  await request.getByText('مرفوض', { exact: true }).waitFor();
 });
 
 test('a receipt that was already confirmed for a neighbour is confirmed again only if the desk wants it', async () => {

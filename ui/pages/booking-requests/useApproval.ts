@@ -122,10 +122,11 @@ export function useApproval({ reload, show }: ApprovalOptions) {
     return askAboutSeat(refusal, request.studentName, request.group);
   }
 
-  async function askAboutPayment({ studentName }: ListedRequest) {
+  async function askAboutPayment(request: ListedRequest) {
+    show(request, { paymentStatus: 'rejected' });
     const isMeant = await confirm({
       title: t('booking_requests.rejected_payment.title'),
-      body: studentName, // the user may have gone on with the next row
+      body: request.studentName, // the user may have gone on with the next row
       confirmText: t('booking_requests.earlier.btn'),
       staysOpen: true,
     });
