@@ -82,7 +82,10 @@ export default function BookingsPage() {
       )}
 
       {adding && (
-        <AddBookingDialog onAdded={() => reload().then(showAdded)} onClose={() => setAdding(false)} />
+        <AddBookingDialog
+          onAdded={() => Promise.all([loaded.reload(), enrolments.reload().then(showAdded)])}
+          onClose={() => setAdding(false)}
+        />
       )}
     </>
   );
