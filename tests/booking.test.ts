@@ -474,7 +474,7 @@ test('a receipt that was already confirmed for a neighbour is confirmed again on
   const question = page.getByText(/رقم التحويل ده اتأكد قبل كده لـ .سلمى فؤاد/);
   await confirm.click();
   await question.waitFor();
-  await page.keyboard.press('Escape');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء' }).click();
   await question.waitFor({ state: 'detached' });
   expect(await api.bookingRequests.get(id)).toMatchObject({ paymentStatus: 'submitted' });
 
