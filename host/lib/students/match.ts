@@ -9,7 +9,7 @@ import { inUse, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { takeTurn } from '../turns.ts';
 import { phonesToTake } from './phones-of-request.ts';
-import { insertStudent, withNormalizedPhones } from './record.ts';
+import { asStored, insertStudent } from './record.ts';
 import { findKnownStudent, haveSameIdentity, type Identity, mayHavePhone } from './same-child.ts';
 
 const { students } = schema;
@@ -53,8 +53,7 @@ export async function matchOrCreateStudent(
   const gained = FILLED_IN.filter(field => wish[field] && !stored[field] && wish[field] !== known[field]);
   const changes = {
     ...Object.fromEntries(gained.map(field => [field, wish[field]])),
-    ...(chosen &&
-      withNormalizedPhones(await phonesOf(transaction, ctx, chosen, wish, inDoubt, replacesPhones))),
+    ...(chosen && asStored(await phonesOf(transaction, ctx, chosen, wish, inDoubt, replacesPhones))),
     // A child who was hidden when the centre switched between school and university is on the lists again.
     ...(known.archivedForVerticalSwitchAt && { archivedForVerticalSwitchAt: null }),
   };

@@ -8,21 +8,14 @@ import { codedError } from '../reasons.ts';
 
 const { students } = schema;
 
-/** Phones are stored as typed, and in a second column normalised for comparisons. */
-export const withNormalizedPhones = <T extends Partial<Pick<Student, 'phone' | 'parentPhone'>>>(
-  values: T,
-) => ({
-  ...values,
-  ...(values.phone !== undefined && { phoneNormalized: normalizePhone(values.phone) }),
-  ...(values.parentPhone !== undefined && { parentPhoneNormalized: normalizePhone(values.parentPhone) }),
-});
-
-/** Names can come from a PDF. */
+/** Phones are stored as typed, and in a second column normalised for comparisons. Names can come from a PDF. */
 export const asStored = <T extends Partial<Pick<Student, 'fullName' | 'phone' | 'parentPhone'>>>(
   values: T,
 ) => ({
-  ...withNormalizedPhones(values),
+  ...values,
   ...(typeof values.fullName === 'string' && { fullName: withoutUnseen(values.fullName) }),
+  ...(values.phone !== undefined && { phoneNormalized: normalizePhone(values.phone) }),
+  ...(values.parentPhone !== undefined && { parentPhoneNormalized: normalizePhone(values.parentPhone) }),
 });
 
 export function rethrowFriendly(error: unknown): never {
