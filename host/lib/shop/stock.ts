@@ -12,14 +12,9 @@ const { products, productStockMovements } = schema;
 
 type Movement = Omit<typeof productStockMovements.$inferInsert, 'tenantId' | 'createdBy'>;
 
-/** Also records the movement. Returns the new stock, or undefined if there is too little, or not what was `seen`. */
-export async function moveStock(
-  transaction: Database,
-  ctx: SessionContext,
-  movement: Movement,
-  seen?: number,
-) {
-  const stock = await changeStock(transaction, ctx, movement, seen);
+/** Also records the movement. Returns the new stock, or undefined if there is too little. */
+export async function moveStock(transaction: Database, ctx: SessionContext, movement: Movement) {
+  const stock = await changeStock(transaction, ctx, movement);
   if (stock !== undefined) await noteMovement(transaction, ctx, movement);
   return stock;
 }
@@ -29,14 +24,12 @@ export async function changeStock(
   transaction: Database,
   ctx: SessionContext,
   { productId, qty }: Pick<Movement, 'productId' | 'qty'>,
-  seen?: number,
 ) {
   const enough = qty < 0 ? gte(products.currentStock, -qty) : undefined;
-  const asSeen = seen === undefined ? undefined : eq(products.currentStock, seen);
   const [product] = await transaction
     .update(products)
     .set({ currentStock: sql`${products.currentStock} + ${qty}` })
-    .where(and(ofTenant(ctx, products), eq(products.id, productId), enough, asSeen))
+    .where(and(ofTenant(ctx, products), eq(products.id, productId), enough))
     .returning({ stock: products.currentStock });
   return product?.stock;
 }
@@ -59,7 +52,7 @@ export interface StockChange {
 
 export async function adjustStock(db: Database, ctx: SessionContext, change: StockChange) {
   requireTenant(ctx);
-  const { productId, type } = change;
+  const { productId, type, seen } = change;
   if (!productId) throw refused('product_missing', 'Product is required');
   const qty = signedQuantity(change);
   const { trackStock, currentStock } = await ownProducts.find(db, ctx, productId);
@@ -74,14 +67,16 @@ export async function adjustStock(db: Database, ctx: SessionContext, change: Sto
     throw codedError('STOCK_BELOW_ZERO', message, { have: currentStock, need: -qty });
   }
   const movement = { productId, type, qty, reason: optionalText(change.reason) };
-  const newStock = await db.transaction(transaction => moveStock(transaction, ctx, movement, change.seen));
-  if (newStock === undefined) {
-    throw codedError(
-      'STOCK_CHANGED',
-      'Stock changed while this adjustment was in flight. Refresh and try again.',
-    );
-  }
-  return newStock;
+  return db.transaction(async transaction => {
+    const newStock = await moveStock(transaction, ctx, movement);
+    if (newStock === undefined || (seen !== undefined && newStock !== seen + qty)) {
+      throw codedError(
+        'STOCK_CHANGED',
+        'Stock changed while this adjustment was in flight. Refresh and try again.',
+      );
+    }
+    return newStock;
+  });
 }
 
 function signedQuantity({ type, direction, qty }: StockChange) {
