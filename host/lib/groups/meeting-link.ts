@@ -192,17 +192,17 @@ async function claim(
   students: Family[],
   lastSentAt?: string,
 ): Promise<Claim> {
-  const ofLesson = {
-    tenantId,
-    groupId,
-    occurrenceDate,
-    occurrenceStartTime,
-    reminderKind: 'manual',
-  } as const;
   const inProgress = { statusSummary: 'in_progress', sentAt: now() };
   const [first] = await db
     .insert(reminders)
-    .values({ ...ofLesson, ...inProgress })
+    .values({
+      tenantId,
+      groupId,
+      occurrenceDate,
+      occurrenceStartTime,
+      reminderKind: 'manual',
+      ...inProgress,
+    })
     .onConflictDoNothing() // waits for another desk that is claiming it
     .returning();
   if (first) return { ...first, recipients: students, lacking: students };
@@ -239,7 +239,7 @@ async function claim(
     throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', details);
   }
   await db.update(reminders).set(inProgress).where(eq(reminders.id, last.id));
-  return { id: last.id, sentAt: inProgress.sentAt, recipients: told ? reachable : students, lacking };
+  return { ...last, ...inProgress, recipients: told ? reachable : students, lacking };
 }
 
 function tally(results: ChannelResult[]) {
