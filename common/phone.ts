@@ -67,7 +67,7 @@ export const isRealPhone = (phone: Value): phone is string => isValidPhone(unles
 export const isValidOptionalPhone = (value: Value, country?: CountryCode) =>
   !value?.trim() || isValidPhone(value, country);
 
-interface Phones {
+export interface Phones {
   phone?: string | null;
   parentPhone?: string | null;
 }

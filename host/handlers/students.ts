@@ -1,4 +1,5 @@
 import { and, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
+import type { Phones } from '../../common/phone.ts';
 import { STUDENTS_FOUND } from '../../common/students.ts';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
@@ -25,7 +26,7 @@ import {
 import { foundIn, togetherFirst } from '../lib/search.ts';
 import { findOfBranch, ofBranch } from '../lib/students/branch.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
-import { findDuplicates, type Phones } from '../lib/students/match.ts';
+import { findDuplicates } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
 import { asStored, insertStudent, rethrowFriendly } from '../lib/students/record.ts';
 import { together } from '../lib/together.ts';

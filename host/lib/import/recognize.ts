@@ -1,12 +1,11 @@
 import { and, eq, isNull, or } from 'drizzle-orm';
 import { areASlipApart } from '../../../common/letters.ts';
-import { digitsOnly } from '../../../common/phone.ts';
+import { digitsOnly, type Phones } from '../../../common/phone.ts';
 import { fold } from '../../../common/search.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { inUse } from '../rows.ts';
-import type { Phones } from '../students/match.ts';
 import { foldName } from '../students/names.ts';
 import { findKnownStudents, findRepeatedChildren, folded, isAmong } from '../students/same-child.ts';
 import { together } from '../together.ts';
@@ -203,11 +202,11 @@ type Child = ReturnType<typeof childIn>;
 
 /** Whether a phone was added to the list later, or a slip in one was mended. */
 function isCorrected(stored: Phones, listed: Phones) {
-  const [before, after] = [numbersOf(stored), numbersOf(listed)];
+  const [before, after] = [digitsOf(stored), digitsOf(listed)];
   if (!before.length || !after.length) return before.length !== after.length;
   return before.some(number => after.some(other => areASlipApart(number, other)));
 }
 
 /** Without country code and leading zero. */
-const numbersOf = ({ phone, parentPhone }: Phones) =>
+const digitsOf = ({ phone, parentPhone }: Phones) =>
   [phone, parentPhone].flatMap(typed => (typed ? digitsOnly(typed).replace(/^(0|20)+/, '') : []));

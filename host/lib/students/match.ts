@@ -1,6 +1,6 @@
 import { and, or, sql } from 'drizzle-orm';
 import { isPlaceholderEmail } from '../../../common/email.ts';
-import { normalizePhone } from '../../../common/phone.ts';
+import { normalizePhone, type Phones } from '../../../common/phone.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { seatsColumn, type WithSeats } from '../enrolment/seats.ts';
@@ -20,7 +20,6 @@ const MOST_READ = 200;
 const MATCH_KINDS = ['both', 'student_phone', 'parent_phone'] as const;
 const FILLED_IN = ['grade', 'gender', 'email'] as const;
 
-export type Phones = Partial<Pick<Student, 'phone' | 'parentPhone'>>;
 export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 
 /**

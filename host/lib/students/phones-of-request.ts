@@ -1,5 +1,4 @@
-import { missingPhones, numbersOf } from '../../../common/phone.ts';
-import type { Phones } from './match.ts';
+import { missingPhones, numbersOf, type Phones } from '../../../common/phone.ts';
 
 /**
  * The phones that a student's record takes from a request, once staff have said that it is his: he is called and told

@@ -1,6 +1,7 @@
 import { useState } from 'react';
+import type { Phones } from '../../../common/phone.ts';
 import type { WithSeats } from '../../../host/lib/enrolment/seats.ts';
-import type { DuplicateMatch, Phones } from '../../../host/lib/students/match.ts';
+import type { DuplicateMatch } from '../../../host/lib/students/match.ts';
 import { api } from '../../shell/data/api.ts';
 
 /** `number` if the student has the parent's number as his own, or the other way round. */
