@@ -17,6 +17,7 @@ function leaveOutMarks(event: ClipboardEvent) {
   const text = String(getSelection());
   const plain = withoutUnseen(text);
   if (plain === text || isWriting()) return; // in a field, formulas need them
+  if (text.includes('\t')) return; // a table would be pasted without its cells
   event.clipboardData?.setData('text/plain', plain);
   event.preventDefault();
 }
