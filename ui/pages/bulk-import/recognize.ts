@@ -41,8 +41,8 @@ export function doubtOf({
 }
 
 /** The row exists already, or may exist. Hidden rows are counted apart. */
-export const isDouble = (row: PreviewRow) =>
-  !row.isHidden && ![undefined, 'is_lone', 'is_mistyped'].includes(doubtOf(row));
+export const isDouble = ({ isHidden, isKnown, people, repeats }: PreviewRow) =>
+  !isHidden && Boolean(isKnown || people?.length || repeats);
 
 /**
  * A child who is there already would be there twice: his new grade is entered on his own page. Several groups can have
