@@ -42,7 +42,7 @@ export function RosterCard({ rollCall, session, searchField }: RosterCardProps) 
 
   function row(student: Attendee) {
     const isPresent = present.has(student.id);
-    // Whoever has left the group is on the roll only while he is present, and his row shows him as he was before that.
+    // Whoever has left the group is on the roll only while he is present. Once he is gone from it, his row is out of date.
     const standing = isPresent ? 'present' : list.isGone(student) ? 'absent' : student.standing;
     const last = marks[student.id];
     const isOnItsWay = last?.state === 'on its way';

@@ -107,6 +107,8 @@ async function tellLost({ id, fullName }: RosterEntry): Promise<false> {
   if (lost.push(fullName) > 1) return false;
   for (const { studentId, settled } of onTheirWay) if (studentId !== id) await settled;
   refreshShown();
-  if (lost.length > 10) lost.push(`+${lost.splice(10).length}`);
-  return refuse('attendance.toast.mark_lost', { name: listNames(lost.splice(0)) });
+  const names = lost.splice(0, 10);
+  const others = lost.splice(0).length;
+  if (others > 0) names.push(`+${others}`);
+  return refuse('attendance.toast.mark_lost', { name: listNames(names) });
 }
