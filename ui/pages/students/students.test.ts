@@ -57,7 +57,7 @@ test('Enter leads from a new child’s name to both phones, and a name typed the
   await open('/students');
   await button('إضافة طالب').first().click();
   await dialog.getByLabel('الاسم بالكامل').fill('كريم سامي');
-  for (const _ of 'held') await page.keyboard.down('Enter');
+  for (let i = 0; i < 4; i++) await page.keyboard.down('Enter'); // held
   await page.keyboard.up('Enter');
   await page.keyboard.type('مريم سامي');
   await page.keyboard.press('Enter');
