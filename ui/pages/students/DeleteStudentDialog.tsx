@@ -4,6 +4,7 @@ import { isRunning } from '../../../common/group-state.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { type TextKey, useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { formatMoney, isolated } from '../../shell/display/format.ts';
@@ -22,6 +23,7 @@ interface DeleteStudentDialogProps {
 export function DeleteStudentDialog({ student, done, onDeleted, onClose }: DeleteStudentDialogProps) {
   const { language } = useLanguage();
   const t = useVerticalT();
+  const { seesPay } = useAuthz();
   const { data: belongings } = useOperation(() => loadBelongings(student.id), [student.id], {
     failed: 'students.toast.delete_failed',
     onFailed: onClose,
@@ -70,7 +72,9 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
               {t('students.delete_dialog.only_leaves')}
             </Banner>
           )}
-          {countsForPay && <Banner tone="warning">{t('students.delete_dialog.counts_for_pay')}</Banner>}
+          {seesPay && countsForPay && (
+            <Banner tone="warning">{t('students.delete_dialog.counts_for_pay')}</Banner>
+          )}
           {papers > 0 && (
             <Banner tone="warning">{t('students.delete_dialog.has_exams_warning', { count: papers })}</Banner>
           )}

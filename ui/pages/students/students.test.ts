@@ -231,13 +231,17 @@ test.each([
     const { id: teacherId } = await make.teacher({ commissionType });
     const { id: groupId } = await make.group({ teacherId, ...group });
     const { studentId } = await make.enrolment({ groupId, ...stay });
-    await open(`/students/${studentId}`);
-    await button('حذف').click();
-    const question = page.getByRole('alertdialog');
-    await question.waitFor();
-    expect(await question.getByText('المدرسين اللي بياخدوا نسبة').count()).toBe(warnings);
+    expect(await countPayWarnings(studentId)).toBe(warnings);
   },
 );
+
+async function countPayWarnings(studentId: string) {
+  await open(`/students/${studentId}`);
+  await button('حذف').click();
+  const question = page.getByRole('alertdialog');
+  await question.waitFor();
+  return question.getByText('المدرسين اللي بياخدوا نسبة').count();
+}
 
 test('a profile says that it has the latest check-ins only', async () => {
   const { studentId, groupId } = await make.enrolment();
@@ -324,6 +328,14 @@ test('somebody who may not add students is told so in Arabic', async () => {
   await open('/students');
   await add('مريم طارق', '');
   await dialog.getByText('مالكش صلاحية للإجراء ده. اطلب من صاحب الحساب يديهالك.\nالطلاب: إضافة').waitFor();
+});
+
+test('a teacher who presses “Delete” doesn’t learn that a colleague gets a percentage', async () => {
+  const { id: teacherId } = await make.teacher({ commissionType: 'percent' });
+  const { id: groupId } = await make.group({ teacherId });
+  const { studentId } = await make.enrolment({ groupId });
+  await host.signIn('teacher@alpha.test');
+  expect(await countPayWarnings(studentId)).toBe(0);
 });
 
 test('a pasted text that is too long is refused in Arabic, and stays in the form', async () => {
