@@ -119,11 +119,11 @@ async function loadBelongings(id: string) {
   const enrolments = profile?.subjects.flatMap(({ enrollments }) => enrollments) ?? [];
   const seats = enrolments.filter(({ status, group }) => status === 'active' && isRunning(group));
   const bought = sales.reduce((sum, { total }) => sum + Number(total), 0);
-  // Archiving a group doesn't end its enrolments. A month is mostly paid for within the next one.
-  const since = addDays(today(), -60);
-  const countsForPay = enrolments.some(
-    ({ endDate, group, teacher }) =>
-      teacher?.commissionType === 'percent' && (endDate ?? group.archivedAt?.toJSON() ?? today()) >= since,
-  );
+  const since = addDays(today(), -60); // a month is mostly paid for within the next one
+  const countsForPay = enrolments.some(({ endDate, group, teacher }) => {
+    // Archiving a group doesn't end its enrolments, and an active one may still have the date of an earlier archiving.
+    const closedOn = isRunning(group) ? undefined : group.archivedAt?.toJSON();
+    return teacher?.commissionType === 'percent' && (endDate ?? closedOn ?? today()) >= since;
+  });
   return { paid, bought, papers: papers.length, groups: seats.map(({ group }) => group), countsForPay };
 }

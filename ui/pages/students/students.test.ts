@@ -219,11 +219,13 @@ test('a student with check-ins goes only after a second question, and the first 
 });
 
 const ago = (days: number) => addDays(today(), -days);
+const LONG_AGO = new Date(ago(200));
 
 test.each([
   ['left 59 days ago', 1, 'percent', { endDate: ago(59) }, {}],
   ['left 61 days ago', 0, 'percent', { endDate: ago(61) }, {}],
-  ['stayed until the group was archived last year', 0, 'percent', {}, { archivedAt: new Date(ago(200)) }],
+  ['stayed until the group was archived', 0, 'percent', {}, { status: 'inactive', archivedAt: LONG_AGO }],
+  ['sits in a group that was archived, and opened again', 1, 'percent', {}, { archivedAt: LONG_AGO }],
   ['is paid for by the lesson', 0, 'fixed_per_lesson', {}, {}],
 ] as const)(
   'deleting a student who %s warns of unpaid months: %i',
