@@ -73,6 +73,7 @@ interface Line {
   count: number;
   amount: number;
   lessons?: Lesson[];
+  paidOn?: string;
 }
 
 interface Earned {
@@ -89,7 +90,7 @@ interface Entry extends Terms {
   paid: Earned;
   /** What was counted since the payment. */
   open: Earned;
-  /** Groups without a fee. */
+  /** Groups without a fee, or of which a part was paid by the other kind of commission. */
   skipped: Group[];
   settledOn: string;
   adjustment: number;
@@ -286,7 +287,7 @@ test.each(['quiet d', 'quiet e', 'busy 5'])(
       },
     };
 
-    /** The teacher who had the group when the finished period was last settled, or else was last paid for it. */
+    /** The teacher who had the group when the finished period was last settled, or else was last paid for it then. */
     function findEarner(group: Group, period: Period) {
       const settled = entries.filter(entry => entry.period === period && entry.settledOn >= period[1]);
       const isNamed = (lines: Line[]) => lines.some(line => line.group === group);
@@ -294,7 +295,7 @@ test.each(['quiet d', 'quiet e', 'busy 5'])(
         settled.find(({ open }) => isNamed(open.lines)) ??
         settled.find(({ skipped }) => skipped.includes(group));
       const paid = settled
-        .filter(entry => isNamed(entry.paid.lines))
+        .filter(({ paid }) => isNamed(paid.lines.filter(({ paidOn = '' }) => paidOn >= period[1])))
         .sort((a, b) => (a.paidAt ?? 0) - (b.paidAt ?? 0));
       return (counted ?? paid.at(-1))?.teacher ?? group.teacher.id;
     }
@@ -315,11 +316,11 @@ test.each(['quiet d', 'quiet e', 'busy 5'])(
           const { paid, ...terms } = former?.paidAt ? former : { kind, rate, paid: NOTHING };
           const own = groups.filter(group => earners.get(group) === teacher);
           const lines = own.flatMap(group => earn(terms, group, students, period, taken));
-          const isPaidByLesson = (group: Group) =>
-            taken.some(line => line.group === group && line.kind === 'fixed_per_lesson');
+          const isPaidOtherwise = (group: Group) =>
+            taken.some(line => line.group === group && line.kind !== terms.kind);
+          const isUnpriced = (group: Group) => terms.kind === 'percent' && group.fee === null;
           const skipped = own.filter(
-            group =>
-              terms.kind === 'percent' && terms.rate > 0 && group.fee === null && !isPaidByLesson(group),
+            group => terms.rate > 0 && (isPaidOtherwise(group) || isUnpriced(group)),
           );
           const entry: Entry = {
             adjustment: 0,
@@ -350,7 +351,8 @@ test.each(['quiet d', 'quiet e', 'busy 5'])(
         await commissions.updateEntry({ id: entry.id, patch: { paid: true } });
         entry.handedOver = Math.max(netOf(entry), entry.handedOver ?? netOf(entry));
         entry.paidAt = ++moment;
-        entry.paid = allOf(entry);
+        const { sum, lines } = allOf(entry);
+        entry.paid = { sum, lines: lines.map(line => ({ paidOn: today, ...line })) };
         entry.open = NOTHING;
       },
       async takeBack(entry: Entry) {

@@ -88,12 +88,20 @@ function splitAtPayment(entry: TeacherCommissionEntry) {
  */
 function findSettledTeachers(settled: ReturnType<typeof splitAtPayment>[]) {
   const atTheEnd = settled.filter(({ settledAt, periodEnd }) => localDay(settledAt) >= periodEnd);
-  const paidAtTheEnd = atTheEnd.filter(({ paidAt, periodEnd }) => paidAt && localDay(paidAt) >= periodEnd);
   return new Map([
-    ...paidAtTheEnd.flatMap(({ teacherId, paid }) => namedIn(paid?.lineItems, teacherId)),
+    ...atTheEnd.flatMap(entry => namedIn(paidAtTheEnd(entry), entry.teacherId)),
     ...atTheEnd.flatMap(({ teacherId, warnings }) => namedIn(warnings, teacherId)),
     ...atTheEnd.flatMap(({ teacherId, counted }) => namedIn(counted, teacherId)),
   ]);
+}
+
+/** Each item was paid by the first payment after the one that it was added to. */
+function paidAtTheEnd({ paid, periodEnd }: ReturnType<typeof splitAtPayment>) {
+  if (!paid) return [];
+  const addedAfter = ({ addedTo }: CommissionLineItem) => addedTo?.paidAt ?? '';
+  const payments = [...paid.lineItems.map(addedAfter), paid.paidAt];
+  const lastEarly = payments.findLast(at => at && localDay(new Date(at)) < periodEnd) ?? '';
+  return paid.lineItems.filter(item => addedAfter(item) >= lastEarly);
 }
 
 const namedIn = (list: (CommissionLineItem | CommissionWarning)[] | null | undefined, teacherId: string) =>

@@ -120,9 +120,14 @@ test.each(['none', 'percent'] as const)(
     await payAll();
     await groups.update(groupId, { teacherId: omar.id });
     await hold(groupId, '2025-12-15T16:00Z');
+    const { id: kept } = await make.group({ teacherId: hany.id });
+    await hold(kept, '2025-12-16T16:00Z');
     await ground.setClock('2026-01-03T10:00Z');
     for (const _ of [1, 2]) await commissions.settle(DECEMBER);
-    expect(await standing()).toMatchObject({ Hany: [50, 50] });
+    expect(await standing()).toMatchObject({ Hany: [100, 50] });
+    await payAll(); // the lesson in the other group
+    await commissions.settle(DECEMBER);
+    expect(await standing()).toMatchObject({ Hany: [100, 100] });
   },
 );
 
