@@ -22,14 +22,13 @@ export const Form = ({ onSubmit, className = 'form', ...rest }: FormProps) => (
   />
 );
 
-/** An Enter that is held would save what it has led to. */
 function pressEnter(event: KeyboardEvent) {
   const field = event.target as HTMLInputElement;
   if (event.key !== 'Enter' || !field.matches('input')) return;
-  const leadsOn = field.enterKeyHint === 'next';
-  if (leadsOn || event.repeat || field.type === 'search') event.preventDefault();
-  if (leadsOn && !event.repeat) {
-    const fields = [...(field.form as HTMLFormElement).querySelectorAll('input')];
-    fields[fields.indexOf(field) + 1]?.select();
-  }
+  // An Enter that is held would save what it has led to.
+  if (event.repeat || field.type === 'search') return event.preventDefault();
+  if (field.enterKeyHint !== 'next') return;
+  event.preventDefault();
+  const fields = [...(field.form as HTMLFormElement).querySelectorAll('input')];
+  fields[fields.indexOf(field) + 1]?.select();
 }
