@@ -7,7 +7,6 @@ import { differ } from '../../shell/data/changes.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { currentMonthRange, previousMonthRange } from '../../shell/display/date-ranges.ts';
 import { isolated } from '../../shell/display/format.ts';
-import { formatDay } from '../../shell/display/instants.ts';
 import {
   Banner,
   Button,
@@ -26,12 +25,11 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { CommissionEntryCard } from './CommissionEntryCard.tsx';
 import { CommissionFigures } from './CommissionFigures.tsx';
 import { sheetOfLedger } from './export.ts';
-import { OtherPeriods } from './OtherPeriods.tsx';
+import { nameOf, OtherPeriods } from './OtherPeriods.tsx';
 import { SemesterWarnings } from './SemesterWarnings.tsx';
 import { SettledEarly } from './SettledEarly.tsx';
 import { loadLedger, useLedger } from './useLedger.ts';
 
-const nameOf = (start: string, end: string) => `${formatDay(start)} – ${formatDay(end)}`;
 const isReversed = ({ start, end }: { start: string; end: string }) => !!end && end < start;
 
 export function CommissionsTab() {
@@ -75,7 +73,7 @@ export function CommissionsTab() {
       title: t('reports.commissions.confirm_resettle_title'),
       body: [
         <p key="period" className="font-medium text-ink">
-          <Ltr>{nameOf(period.start, period.end)}</Ltr>
+          <Ltr>{nameOf(period)}</Ltr>
         </p>,
         <p key="entries">
           {paid.length
@@ -89,7 +87,7 @@ export function CommissionsTab() {
   const confirmOverlap = () =>
     confirm({
       title: t('reports.commissions.confirm_overlap_title', {
-        period: isolated(nameOf(period.start, period.end)),
+        period: isolated(nameOf(period)),
       }),
       body: t('reports.commissions.confirm_overlap_body'),
       confirmText: t('reports.commissions.settle'),

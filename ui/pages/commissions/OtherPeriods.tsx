@@ -17,8 +17,8 @@ interface OtherPeriodsProps {
   onChoose: (period: DateRange) => void;
 }
 
-const nameOf = ({ start, end }: DateRange) =>
-  isolated(start === end ? formatDay(start) : `${formatDay(start)} – ${formatDay(end)}`);
+export const nameOf = ({ start, end }: DateRange) =>
+  start === end ? formatDay(start) : `${formatDay(start)} – ${formatDay(end)}`;
 
 /** The days of the period that are in none of the payments', such as the 31st after "16 to 30". */
 function findGaps({ periodStart, periodEnd }: Period, payments: CommissionPayment[]) {
@@ -53,7 +53,7 @@ export function OtherPeriods({ text, payments, unsettled, onChoose }: OtherPerio
           return (
             <li key={key} className="flex flex-wrap items-center gap-x-3">
               {t('reports.commissions.other_period', {
-                period: nameOf({ start, end }),
+                period: isolated(nameOf({ start, end })),
                 paid: money(paidTotal),
                 unpaid: money(unpaidTotal),
               })}
@@ -67,7 +67,7 @@ export function OtherPeriods({ text, payments, unsettled, onChoose }: OtherPerio
       {gaps.length > 0 && (
         <p>
           {t('reports.commissions.left_out', {
-            days: gaps.map(nameOf).join(t('common.list_separator')),
+            days: gaps.map(gap => isolated(nameOf(gap))).join(t('common.list_separator')),
           })}
         </p>
       )}
