@@ -42,7 +42,7 @@ export const answeredAgain = () =>
 
 /**
  * The database or the host gave no answer. False for outside services, which can fail alone, and for a database that
- * only takes no changes.
+ * answers, but takes no changes.
  */
 export const isUnanswered = ({ code, reason }: Partial<CallFailure>) =>
   (code === 'CONNECTION_LOST' && reason !== 'database_read_only') || code === 'OUTCOME_UNKNOWN';
