@@ -248,7 +248,7 @@ test.each<[string, string, (string | number)[]]>([
     ].join('\n\n'),
     [
       '|في التفاعل:\n\u200EZn + 2HCl → ZnCl2 + H2\u200E\nالغاز هو|a=H2/,b=O2/|a|1',
-      'Find x:\n2x = 6|\u200E2x = 6\u200E\nأوجد x:|a=3/,b=4/|a|1',
+      'Find x:\n2x = 6|أوجد x:\n\u200E2x = 6\u200E|a=3/,b=4/|a|1',
       'If x = 3, 2x = ?|إذا كان x = 3|a=6/,b=9/|a|1',
       'Put < or > : 5 … 3|ضع < أو > : 5 … 3|a=</,b=>/|b|1',
       '|احسب:\n\u200E$\\frac{1}{2} + 1$\u200E|a=1/,b=1.5/|b|1',

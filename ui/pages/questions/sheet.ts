@@ -264,9 +264,12 @@ function inLanguages(lines: string[]) {
   const isInArabic = (i: number) => isArabic(asked[isOneText ? 0 : Math.max(i, question)] ?? '');
   const arabic = asked.filter((_, i) => isInArabic(i));
   const others = asked.filter((_, i) => !isInArabic(i));
-  // A sheet in two languages can have the same formula twice.
-  const withFormulas = (own: string[]) =>
-    lines.filter((text, i) => own.includes(text) || (isFormula(text) && lines.indexOf(text) === i));
+  /** A sheet in two languages can have the same formula twice: each text has the one below its own lines. */
+  function withFormulas(own: string[]) {
+    const start = lines.findIndex(text => own.includes(text));
+    const placeOf = (formula: string) => Math.max(lines.indexOf(formula), lines.indexOf(formula, start));
+    return lines.filter((text, i) => own.includes(text) || (isFormula(text) && placeOf(text) === i));
+  }
   const textOf = (texts: string[]) => withFormulasInOrder(texts.join('\n')) || null;
   return {
     questionText: arabic.length > 0 && others.length === 0 ? null : textOf(withFormulas(others)),
