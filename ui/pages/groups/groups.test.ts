@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { addDays, today } from '../../../common/day.ts';
 import { weekdayOf } from '../../../common/schedule.ts';
@@ -514,6 +515,26 @@ test("a form says what a changed week or term means for the families, and a week
   await dialog.getByText('الترم ده خلص').waitFor();
   await pick('الترم', present.name);
   await dialog.getByText('طلابها الـ 1 هيفضلوا فيها').waitFor();
+});
+
+test('while a message names the new hours to tell, the next group can be changed, in a low window too', async () => {
+  await page.setViewportSize({ width: 1093, height: 550 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  const { id: groupId } = await make.group({ name: 'ثامنة' });
+  await make.enrolment({ groupId });
+  await open('/groups');
+  await choose(card('ثامنة'), 'تعديل');
+  for (const day of ['الخميس', 'السبت']) await press(day);
+  await press('حفظ');
+  const message = page.locator('.toast', { hasText: 'فلازم تبلّغهم' });
+  await message.waitFor();
+  await choose(card('ثامنة'), 'تعديل');
+  const boxOf = async (place: Locator) => (await place.boundingBox()) ?? expect.fail('It is not there');
+  const room = async () => {
+    const { y, height } = await boxOf(dialog.getByRole('button', { name: 'إلغاء' }));
+    return (await boxOf(message)).y - y - height;
+  };
+  await expect.poll(room).toBeGreaterThanOrEqual(0);
 });
 
 test('whoever raises a fee reads, in a low window too, that days not paid yet use it as well', async () => {
