@@ -50,9 +50,15 @@ function missingRight(details: unknown, t: VerticalT) {
  */
 export function toastMessage(message: string, tone: Tone = 'error', [first, second]: ToastButton[] = []) {
   const [text, ...lines] = message.split('\n');
-  const isLong = first || lines.length > 0 || message.length > LONG_TEXT;
+  const description = lines.join('\n') || undefined;
+  const isLong = first || description || message.length > LONG_TEXT;
+  const same = toast
+    .getToasts()
+    .find(shown => 'title' in shown && shown.title === text && shown.description === description);
+  // Side by side, the failures of three presses would cover the page.
+  if (tone === 'error' && same) toast.dismiss(same.id);
   toast[tone](text, {
-    description: lines.join('\n') || undefined,
+    description,
     action: first,
     cancel: second,
     duration: isLong ? 12_000 : tone === 'error' ? 5000 : undefined,
