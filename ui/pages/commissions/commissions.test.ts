@@ -103,8 +103,8 @@ test('a period that could not be read is neither called empty nor settled unaske
 });
 
 test('the file has a deduction that was typed just before', async () => {
-  await openTab();
   for (const adjustment of [-30, -12.5]) {
+    await openTab(); // a second press within 300 ms counts as a double click
     await entry.getByLabel('التعديل').fill(String(adjustment));
     const { lines } = await downloadedCsv(button('CSV'));
     expect(lines[1]).toContain(`,100,${adjustment},${100 + adjustment},`);
