@@ -139,13 +139,17 @@ const Amount = ({ label, children }: { label: string; children: ReactNode }) => 
   </div>
 );
 
-/** To the next teacher's amount, as in a spreadsheet. */
-function goDown(event: KeyboardEvent<HTMLInputElement>) {
-  if (event.key !== 'ArrowDown') return;
-  event.preventDefault(); // it would put the caret behind the next amount
+/** To the amount below or above, as in a spreadsheet. */
+function leaveUpOrDown(event: KeyboardEvent<HTMLInputElement>) {
+  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+  event.preventDefault(); // it would put the caret beside the other amount
   const field = event.currentTarget;
+  const card = field.closest('article');
+  const other = event.key === 'ArrowDown' ? card?.nextElementSibling : card?.previousElementSibling;
+  const amount = other?.querySelector('input');
   field.blur();
-  field.closest('article')?.nextElementSibling?.querySelector('input')?.select();
+  amount?.focus(); // scrolls to it, as `select` alone doesn't
+  amount?.select();
 }
 
 interface AdjustmentFieldProps {
@@ -154,7 +158,7 @@ interface AdjustmentFieldProps {
   onCommit: (amount: number) => void;
 }
 
-/** Saves on blur, Enter and ↓. If that fails, the typed amount stays. */
+/** Saves on blur, Enter, ↓ and ↑. If that fails, the typed amount stays. */
 function AdjustmentField({ ref, stored, onCommit }: AdjustmentFieldProps) {
   const { t } = useLanguage();
   const [draft, setDraft] = useState<{ over: number; amount: number | null }>();
@@ -170,7 +174,7 @@ function AdjustmentField({ ref, stored, onCommit }: AdjustmentFieldProps) {
       decimals={2}
       value={amount}
       onChange={typed => setDraft({ over: stored, amount: typed })}
-      onKeyDownCapture={goDown}
+      onKeyDownCapture={leaveUpOrDown}
       onKeyUp={event => event.key === 'Enter' && event.currentTarget.blur()}
       onLeave={() => (amount ?? 0) !== stored && onCommit(amount ?? 0)}
     />

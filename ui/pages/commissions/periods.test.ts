@@ -126,9 +126,17 @@ test('adjustments are typed down the column, as in a spreadsheet', async () => {
   const [, { id = '' } = {}] = await listed();
   await commissions.updateEntry({ id, patch: { adjustment: 70 } });
   await openTab();
-  await card('هالة').getByLabel('التعديل').click();
-  await page.keyboard.type('500');
+  const [first, second] = ['هالة', 'سامي'].map(name => card(name).getByLabel('التعديل'));
+  await first?.click();
+  await page.keyboard.type('50');
   await page.keyboard.press('ArrowDown');
+  await card('هالة').getByText('1,050 جنيه').waitFor();
+  await page.keyboard.press('ArrowUp'); // it wasn't right
+  await page.keyboard.type('500');
+  await page.setViewportSize({ width: 1093, height: 400 }); // ends above the second
+  await page.keyboard.press('ArrowDown');
+  expect((await second?.boundingBox())?.y).toBeLessThan(400);
+  await page.setViewportSize({ width: 1400, height: 900 });
   await page.keyboard.type('300');
   await page.keyboard.press('ArrowDown'); // there is no other
   await expect.poll(listed).toMatchObject([{ adjustment: 500 }, { adjustment: 300 }]);
