@@ -106,7 +106,7 @@ function CommissionsWidget() {
         <p className="muted mt-3 text-sm">{t('dashboard.commissions.no_data_in_window')}</p>
       )}
       {!loading && span === 'month' && teachersWithUnpaid === 0 && (
-        <div className="mt-3">
+        <div className="mt-3 empty:hidden">
           <SettledEarly period={{ periodStart: start, periodEnd: end }} entries={entries} />
         </div>
       )}
