@@ -161,8 +161,9 @@ interface AdjustmentFieldProps {
 /** Saves on blur, Enter, ↓ and ↑. If that fails, the typed amount stays. */
 function AdjustmentField({ ref, stored, onCommit }: AdjustmentFieldProps) {
   const { t } = useLanguage();
-  const [draft, setDraft] = useState<{ over: number; amount: number | null }>();
-  if (draft && draft.over !== stored) setDraft(undefined);
+  /** `leftAt` is what was stored when the user left the field. Until then, no answer to an earlier save undoes the draft. */
+  const [draft, setDraft] = useState<{ amount: number | null; leftAt?: number }>();
+  if (draft?.leftAt !== undefined && draft.leftAt !== stored) setDraft(undefined);
   const amount = draft ? draft.amount : stored;
   return (
     <NumberInput
@@ -173,10 +174,13 @@ function AdjustmentField({ ref, stored, onCommit }: AdjustmentFieldProps) {
       empty={0}
       decimals={2}
       value={amount}
-      onChange={typed => setDraft({ over: stored, amount: typed })}
+      onChange={typed => setDraft({ amount: typed })}
       onKeyDownCapture={leaveUpOrDown}
       onKeyUp={event => event.key === 'Enter' && event.currentTarget.blur()}
-      onLeave={() => (amount ?? 0) !== stored && onCommit(amount ?? 0)}
+      onLeave={() => {
+        setDraft({ amount, leftAt: stored });
+        if ((amount ?? 0) !== stored) onCommit(amount ?? 0);
+      }}
     />
   );
 }

@@ -129,10 +129,11 @@ test('adjustments are typed down the column, as in a spreadsheet', async () => {
   const [first, second] = ['هالة', 'سامي'].map(name => card(name).getByLabel('التعديل'));
   await first?.click();
   await page.keyboard.type('50');
+  ground.database.delay(300);
   await page.keyboard.press('ArrowDown');
-  await card('هالة').getByText('1,050 جنيه').waitFor();
   await page.keyboard.press('ArrowUp'); // it wasn't right
   await page.keyboard.type('500');
+  await card('هالة').getByText('1,050 جنيه').waitFor(); // the 50 is saved only now
   await page.setViewportSize({ width: 1093, height: 400 }); // ends above the second
   await page.keyboard.press('ArrowDown');
   expect((await second?.boundingBox())?.y).toBeLessThan(400);
