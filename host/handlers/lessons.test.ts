@@ -274,15 +274,21 @@ test('a family that expects the lesson where it had been moved to hears that thi
   ]);
 });
 
+/** Its family was told of the move, and its weekly hour has begun. */
+async function aLessonMovedBack() {
+  onTestFinished(() => ground.setClock(null));
+  await ground.setClock('2026-03-10T16:00');
+  const lesson = await aLesson();
+  await make.enrolment({ groupId: lesson.groupId });
+  const { override } = await lessons.reschedule({ ...lesson, ...MOVE });
+  await lessons.revertOverride(override.id);
+  return lesson;
+}
+
 test.each(['cancelled', 'moved again'])(
   'of a lesson that is %s after its weekly hour, families read the one that they were told',
   async change => {
-    onTestFinished(() => ground.setClock(null));
-    await ground.setClock('2026-03-10T16:00');
-    const lesson = await aLesson();
-    await make.enrolment({ groupId: lesson.groupId });
-    const { override } = await lessons.reschedule({ ...lesson, ...MOVE });
-    await lessons.revertOverride(override.id);
+    const lesson = await aLessonMovedBack();
     if (change === 'cancelled') await lessons.cancel(lesson);
     else await lessons.reschedule({ ...lesson, ...MOVE, newDate: '2026-03-22' });
     for (const text of [ground.mail.messages.at(-1)?.text, ground.whatsApp.messages.at(-1)?.body]) {
@@ -293,12 +299,7 @@ test.each(['cancelled', 'moved again'])(
 );
 
 test('a lesson that is moved to the same hour again comes from its weekly one', async () => {
-  onTestFinished(() => ground.setClock(null));
-  await ground.setClock('2026-03-10T16:00');
-  const lesson = await aLesson();
-  await make.enrolment({ groupId: lesson.groupId });
-  const { override } = await lessons.reschedule({ ...lesson, ...MOVE });
-  await lessons.revertOverride(override.id);
+  const lesson = await aLessonMovedBack();
   await lessons.reschedule({ ...lesson, ...MOVE, newEndTime: '21:00' });
   expect(ground.mail.messages.at(-1)?.text).toMatch(/الثلاثاء 10\/3\/2026.*إلى يوم الجمعة 20\/3\/2026/);
   expect(ground.whatsApp.messages.at(-1)?.body).toMatch(/❌ ~الثلاثاء.*✅ \*الجمعة/s);
