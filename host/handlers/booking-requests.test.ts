@@ -470,6 +470,7 @@ describe('a child whose name is stored in another script', () => {
 
   test.each([
     ['Mohamed Samy', 'Mohammed Samy'],
+    ['Youssef Ahmed Kamal Hassan', 'Yousef Ahmad Kamal Elsharkawy'],
     ['شيماء سامي', 'شيما سامي'],
     ['أحمد سامي', 'Ahmed Samy'],
     ['محمد سمير فؤاد', 'محمد'], // could also be his brother

@@ -1,12 +1,12 @@
 import { and, eq, isNull, or } from 'drizzle-orm';
 import { areASlipApart } from '../../../common/letters.ts';
+import { foldName } from '../../../common/names.ts';
 import { digitsOnly, type Phones } from '../../../common/phone.ts';
 import { fold } from '../../../common/search.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { inUse } from '../rows.ts';
-import { foldName } from '../students/names.ts';
 import { findKnownStudents, findRepeatedChildren, folded, isAmong } from '../students/same-child.ts';
 import { together } from '../together.ts';
 import { loadNames, NAMES_OF_SUBJECT, type NameSource } from './names.ts';

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
+import { compareNames } from '../../../common/names.ts';
 import { schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, BETA, startCentre } from '../../../tests/support/centre.ts';
 import { matchOrCreateStudent } from './match.ts';
-import { compareNames } from './names.ts';
 import { phonesToTake } from './phones-of-request.ts';
 import { findKnownStudent, findKnownStudents } from './same-child.ts';
 

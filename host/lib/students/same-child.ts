@@ -1,5 +1,13 @@
 import { and, eq, getTableColumns, isNull, ne, or, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
+import {
+  areSpelledAlike,
+  compareNames,
+  firstNames,
+  foldName,
+  LIST_NUMBER,
+  type Likeness,
+} from '../../../common/names.ts';
 import { normalizePhone } from '../../../common/phone.ts';
 import { FOLDING } from '../../../common/search.ts';
 import { type Database, schema } from '../../../db/client.ts';
@@ -9,7 +17,6 @@ import { listGrades } from '../grades.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import { together } from '../together.ts';
-import { areSpelledAlike, compareNames, firstNames, foldName, LIST_NUMBER, type Likeness } from './names.ts';
 
 /* Decides whether two records are the same child, for bookings, approvals, cancellations and imports. */
 
@@ -88,11 +95,11 @@ export async function findLookalikes(db: Database, ctx: Caller, child: Identity,
     .where(seatedIn(ctx, groupId));
   return seated.filter(student => {
     const known = compared(student);
-    return (
-      likeness(known, wanted) !== 'other' ||
-      isNamedAlike(known, wanted) ||
-      areSpelledAlike(student.fullName, child.fullName)
-    );
+    // Without a phone in common, a different fourth name speaks against it.
+    const isSpelledAlike =
+      areSpelledAlike(student.fullName, child.fullName) &&
+      compareNames(student.fullName, child.fullName) !== 'other';
+    return likeness(known, wanted) !== 'other' || isNamedAlike(known, wanted) || isSpelledAlike;
   });
 }
 
@@ -186,12 +193,15 @@ function likeness(a: Compared, b: Compared): Likeness {
   if (!a.phones.some(phone => b.phones.includes(phone))) return 'other';
   if (sameName) return 'same';
   const names = compareNames(a.child.fullName, b.child.fullName);
-  // يوسف خالد علي is يوسف خالد النجار in another list.
-  if (names === 'other') return a.twoNames && a.twoNames === b.twoNames ? 'unsure' : 'other';
+  if (names === 'other') return beginAlike(a, b) ? 'unsure' : 'other';
   // نور can be a boy or a girl.
   const contradicts = a.child.gender && b.child.gender && a.child.gender !== b.child.gender;
   return names === 'same' && contradicts ? 'unsure' : names;
 }
+
+/** With a phone in common, the last name can be another one: يوسف خالد علي is يوسف خالد النجار in another list. */
+const beginAlike = (a: Compared, b: Compared) =>
+  (a.twoNames !== '' && a.twoNames === b.twoNames) || areSpelledAlike(a.child.fullName, b.child.fullName);
 
 /** One list has the father's phone and another the mother's, so these can be one child without a phone in common. */
 const isNamedAlike = (a: Compared, b: Compared) =>

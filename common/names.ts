@@ -1,5 +1,5 @@
-import { differByOneLetter } from '../../../common/letters.ts';
-import { fold, plain } from '../../../common/search.ts';
+import { differByOneLetter } from './letters.ts';
+import { fold, plain } from './search.ts';
 
 /* The same child can have a shorter name in another record: محمد علي for محمد أحمد علي. */
 
@@ -27,8 +27,7 @@ export function firstNames(name: string, count: number) {
 
 /**
  * Whether each of the first three names, in English letters, may be another spelling: Youssef Ahmed Kamal and Yousef Ahmad
- * Kamal. Sound alone isn't enough, since Ahmed, Hamed and Mohamed have the same consonants. A different fourth name
- * speaks against it.
+ * Kamal. Sound alone isn't enough, since Ahmed, Hamed and Mohamed have the same consonants.
  */
 export function areSpelledAlike(a: string, b: string) {
   const [ofA = [], ofB = []] = [a, b].map(name => wordsOf(name).slice(0, 3));
@@ -37,7 +36,7 @@ export function areSpelledAlike(a: string, b: string) {
     const isLetterApart = differByOneLetter(withoutDoubles(word), withoutDoubles(other));
     return /^[a-z]/.test(word) && consonants(word) === consonants(other) && isLetterApart;
   };
-  return ofA.length === 3 && ofA.every(isAlike) && compareNames(a, b) !== 'other';
+  return ofA.length === 3 && ofA.every(isAlike);
 }
 
 /** Names in different scripts are never certain: Amr can be عمرو or عمر, and Mena منى or منة. */
