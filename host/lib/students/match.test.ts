@@ -309,6 +309,20 @@ test('a student whom staff choose gets the booking’s phone, unless he would be
   expect(await book(phone)).toMatchObject({ student: { id: chosen.id, phone, phoneNormalized: phone } });
 });
 
+test('without the request’s address, a university’s student takes its phone only if he has none', async () => {
+  await ground.database.query(`update tenants set vertical = 'academic'`);
+  const [own, booked] = ['+201055500051', '+201055500052'];
+  for (const [fullName, stored, kept] of [
+    ['Omar Tarek Samy', own, own],
+    ['Ziad Tarek Samy', null, booked],
+  ] as const) {
+    await make.student({ fullName, phone: stored, parentPhone: null });
+    const wish = { fullName, phone: booked, parentPhone: null };
+    const { student } = await matchOrCreateStudent(db, caller, wish, ([known]) => known, null, false);
+    expect(student).toMatchObject({ fullName, phone: kept });
+  }
+});
+
 test.each<[which: string, isAcademic: boolean, stored: string, booked: string, kept: string]>([
   ['a child keeps the parent’s', false, '- 2', '1 3', '1 2'],
   ['a child keeps his own', false, '1 0', '4 3', '1 3'],

@@ -1,6 +1,6 @@
 import { and, or, sql } from 'drizzle-orm';
 import { isPlaceholderEmail } from '../../../common/email.ts';
-import { normalizePhone, type Phones } from '../../../common/phone.ts';
+import { normalizePhone, numbersOf, type Phones } from '../../../common/phone.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { seatsColumn, type WithSeats } from '../enrolment/seats.ts';
@@ -25,8 +25,8 @@ export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 /**
  * Finds the student of a family's booking, or creates him. Fields that a known student lacks are taken from the
  * booking, and `gained` names them. `decide` can pick one of the students `inDoubt`, who then gets the booking's phones
- * too; otherwise a new one is created. `groupId` is the group that is booked. A university's student keeps his phones
- * unless `replacesPhones`.
+ * too; otherwise a new one is created. `groupId` is the group that is booked. A university's student keeps the
+ * phones that he has unless `replacesPhones`.
  */
 export async function matchOrCreateStudent(
   transaction: Database,
@@ -71,7 +71,7 @@ async function phonesOf(
   replacesPhones: boolean,
 ) {
   const isAcademic = (await readVertical(requireTenant(ctx), db)) === 'academic';
-  if (isAcademic && !replacesPhones) return {};
+  if (isAcademic && !replacesPhones && numbersOf(chosen).length) return {};
   const taken = phonesToTake(chosen, wish, isAcademic);
   const isDouble = inDoubt.some(
     other => other.id !== chosen.id && haveSameIdentity(other, { ...chosen, ...taken }),
