@@ -303,15 +303,15 @@ test('a student registered from a group belongs to its branch, and one with the 
   ]);
 });
 
-test('a known student takes the typed numbers that he lacks, and gets his seat if he is there twice', async () => {
+test('a known student takes the typed numbers that she lacks, but not her brother’s, and gets her seat if she is there twice', async () => {
   await make.group({ name: 'هندسة' });
   const parentPhone = '01234500001';
   const numberless = await make.student({ fullName: 'هنا رامي', phone: '01000000000', parentPhone });
   await open('/groups');
-  const add = async (phone: string) => {
+  const add = async (phone: string, name = 'هنا رامي') => {
     await press('إضافة طالب');
     await press('طالب جديد');
-    await dialog.getByLabel('الاسم بالكامل').fill('هنا رامي');
+    await dialog.getByLabel('الاسم بالكامل').fill(name);
     await dialog.getByLabel('تليفون الطالب').fill(phone);
     await dialog.getByLabel('تليفون ولي الأمر').fill(parentPhone);
     await page.keyboard.press('Enter');
@@ -324,12 +324,16 @@ test('a known student takes the typed numbers that he lacks, and gets his seat i
   await query('delete from subscriptions');
   await query('update students set phone = null, phone_normalized = null');
   await make.student({ fullName: 'هنا رامي', phone: '01098765432', parentPhone });
+  const leftOut = (number: string) =>
+    page.locator('.toast').getByText(new RegExp(`متسجلش عند الطالب: .\\+20 10 ${number}`));
   await add('01098765432');
-  await page
-    .locator('.toast')
-    .getByText(/متسجلش عند الطالب: .\+20 10 98765432/)
-    .waitFor();
+  await leftOut('98765432').waitFor();
   expect(await query('select student_id from subscriptions')).toEqual([{ student_id: numberless.id }]);
+
+  await query('delete from subscriptions');
+  await add('01098765433', 'هاني رامي');
+  await leftOut('98765433').waitFor();
+  expect(await api.students.get(numberless.id)).toMatchObject({ phone: null });
 });
 
 test('a new group may leave its meeting to Zoom, and is told when Zoom makes none', async () => {

@@ -4,6 +4,7 @@ import { todayUtc } from '../../../../common/day.ts';
 import { takesGender } from '../../../../common/gender.ts';
 import type { Student } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
+import type { StudentInput } from '../../../../host/handlers/students.ts';
 import { useBranch } from '../../../shell/contexts/branch.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
@@ -27,7 +28,7 @@ import {
   FilterPills,
 } from '../../../shell/kit/index.ts';
 import { DuplicatePanel, studentFaults, useDuplicates } from '../../known-students/index.ts';
-import { type Contacts, completeRecord, tellLeftOut } from './complete-record.ts';
+import { completeRecord, tellLeftOut } from './complete-record.ts';
 import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields.tsx';
 import { OtherSeats } from './OtherSeats.tsx';
 import { StudentPicker } from './StudentPicker.tsx';
@@ -81,7 +82,7 @@ export function AddStudentToGroupDialog({
   if (isFirst) next.push({ label: 'groups.add_student.roll_call_btn', go: () => navigate('/attendance') });
 
   const add = useAction(
-    async (student: Student, typed: Contacts = {}) => {
+    async (student: Student, typed: Partial<StudentInput> = {}) => {
       setError(undefined);
       const known = await completeRecord(student, typed);
       await enrol(known);
