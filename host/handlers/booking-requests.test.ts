@@ -270,6 +270,17 @@ describe('one child, one seat', () => {
     expect(await seatsOf(group)).toBe(1);
   });
 
+  test('can be repeated two months after a request that nobody answered', async () => {
+    const [group, child] = [await make.group(), family()];
+    await ask(group, child);
+    const wait = (time: string) =>
+      query('update booking_requests set created_at = created_at - $1::interval', [time]);
+    await wait('59 days');
+    await expect(ask(group, child)).rejects.toMatchObject({ code: 'BOOKING_REQUEST_PENDING' });
+    await wait('2 days');
+    await payWith(await makeCode(), group, child);
+  });
+
   test.each([
     ['seat', book, 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT'],
     ['request under review', ask, 'BOOKING_REQUEST_PENDING'],

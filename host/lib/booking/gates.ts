@@ -101,7 +101,7 @@ function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applic
 
 /**
  * The child's requests for the subject that are pending or approved. Those that were never paid can stay pending for
- * ever, and only count if they are for one of the `rivals`, or for no group.
+ * ever. They count for 60 days, and only if they are for one of the `rivals`, or for no group.
  */
 async function findRequests(db: Database, wish: Wish, subjectId: string, rivals: string[]) {
   const endings = [wish.parentPhone, wish.studentPhone].filter(phone => phone?.trim()).map(endingOf);
@@ -110,8 +110,9 @@ async function findRequests(db: Database, wish: Wish, subjectId: string, rivals:
     inArray(endingOf(requests.studentPhone), endings),
   );
   const isRival = or(isNull(requests.requestedGroupId), inArray(requests.requestedGroupId, rivals));
+  const isRecent = gt(requests.createdAt, sql`now() - interval '60 days'`);
   const isApproved = eq(requests.status, 'approved');
-  const isOpen = and(or(isApproved, and(isWaiting, isRival)), eq(requests.subjectId, subjectId));
+  const isOpen = and(or(isApproved, and(isWaiting, isRival, isRecent)), eq(requests.subjectId, subjectId));
   const found = await selectRequests(db, null).where(and(ofTenant(null, requests), isOpen, sharesPhone));
   return found.filter(request => isSameChild(asStudent(request), asStudent(wish)));
 }
