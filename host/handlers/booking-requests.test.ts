@@ -989,6 +989,25 @@ describe('cancellation', () => {
     expect(await rowOf('groups', group)).toMatchObject({ status: 'inactive' });
   });
 
+  test('leaves the teacher the days, but the month if the child sat there before or a code has paid it', async () => {
+    const group = await make.group();
+    const { id: studentId, fullName: studentName, parentPhone } = await make.student({ phone: null });
+    await make.enrolment({ groupId: group.id, studentId });
+    const wish = { studentName, parentPhone: parentPhone ?? '', requestedGroupId: group.id };
+    const seatedBefore = await approve((await make.row(schema.bookingRequests, wish)).id);
+    const own = await book(group);
+    const withCode = await payWith(await makeCode(), group);
+    for (const token of [seatedBefore.cancelToken, own.token, withCode.cancelToken ?? ''])
+      await cancel({ token });
+    expect(
+      await query(
+        `select status, transfer_reason is not null as by_day from subscriptions
+          where group_id = $1 order by created_at`,
+        [group.id],
+      ),
+    ).toEqual([false, true, false].map(by_day => ({ status: 'cancelled', by_day })));
+  });
+
   test('is refused after 24 hours, after a rejection and without proof', async () => {
     const group = await make.group();
     const [timely, late, rejected, pending] = [

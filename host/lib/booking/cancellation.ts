@@ -120,10 +120,14 @@ async function endSeats(transaction: Database, request: RequestRow) {
   const seats = own.length ? own : await findEarlierSeats(transaction, request);
   const ids = seats.map(({ id }) => id);
   const groupIds = seats.map(({ groupId }) => groupId);
+  // With a reason, the teacher is paid for the seat's days only, as after a transfer. The month counts if the child sat there
+  // before this booking, or if a prepaid code paid it, which stays used.
+  const isTakenBack = own.length > 0 && request.paymentMethod !== 'booking_code';
+  const transferReason = isTakenBack ? 'Taken back by the family' : null;
   await freeingSeats(transaction, null, groupIds, () =>
     transaction
       .update(subscriptions)
-      .set({ status: 'cancelled', endDate: todayUtc() })
+      .set({ status: 'cancelled', endDate: todayUtc(), transferReason })
       .where(and(inArray(subscriptions.id, ids), ofTenant(null, subscriptions))),
   );
 }

@@ -89,7 +89,10 @@ const earnsIn = (slice: MonthSlice, { status, archivedAt, archivedForVerticalSwi
   !archivedForVerticalSwitchAt &&
   (status === 'active' || !archivedAt || slice.start <= toDay(archivedAt.getTime()));
 
-/** A student pays for the whole month, even if he comes late or leaves early. Only a transfer is paid by the day. */
+/**
+ * A student pays for the whole month, even if he comes late or leaves early. Only a transfer, or a booking that the family
+ * took back, is paid by the day.
+ */
 function countDays(days: string[], stays: Stay[]) {
   const within = (first = '', last = first) =>
     stays.filter(({ startDate, endDate }) => startDate <= last && (!endDate || endDate >= first));

@@ -13,7 +13,7 @@ export interface Stay {
   studentId: string;
   startDate: string;
   endDate: string | null;
-  /** Ended by a transfer to another group. */
+  /** Ended by a transfer to another group, or taken back by the family within a day. */
   transferred: boolean;
 }
 
