@@ -244,6 +244,8 @@ test.each<[string, string, (string | number)[]]>([
       'If x = 3, 2x = ?\nإذا كان x = 3\na) 6 *\nb) 9',
       'Put < or > : 5 … 3\nضع < أو > : 5 … 3\na) < \nb) > *',
       'احسب:\n$\\frac{1}{2} + 1$\na) 1\nb) 1.5 *',
+      'What is x?\nx = 2\nx = x + 1\nx = x + 1\na) 3\nb) 4 *',
+      'x = 3\nWhat is 2x?\nx = 3\nما قيمة س؟\na) 6 *\nb) 9',
       '2 + 2 =\na) 4 *\nb) 5',
     ].join('\n\n'),
     [
@@ -252,6 +254,8 @@ test.each<[string, string, (string | number)[]]>([
       'If x = 3, 2x = ?|إذا كان x = 3|a=6/,b=9/|a|1',
       'Put < or > : 5 … 3|ضع < أو > : 5 … 3|a=</,b=>/|b|1',
       '|احسب:\n\u200E$\\frac{1}{2} + 1$\u200E|a=1/,b=1.5/|b|1',
+      'What is x?\nx = 2\nx = x + 1\nx = x + 1||a=3/,b=4/|b|1',
+      'What is 2x?\nx = 3|\u200Ex = 3\u200E\nما قيمة س؟|a=6/,b=9/|a|1',
       '2 + 2 =||a=4/,b=5/|a|1',
       ...[0, 0],
     ],

@@ -264,11 +264,15 @@ function inLanguages(lines: string[]) {
   const isInArabic = (i: number) => isArabic(asked[isOneText ? 0 : Math.max(i, question)] ?? '');
   const arabic = asked.filter((_, i) => isInArabic(i));
   const others = asked.filter((_, i) => !isInArabic(i));
-  /** A sheet in two languages can have the same formula twice: each text has the one below its own lines. */
+  /** A formula belongs to the text above it. */
+  const ownerOf = (i: number) => lines.slice(0, i + 1).findLast(text => !isFormula(text)) ?? '';
+  /** Of two texts, each keeps its own formulas, and takes a missing one from the first place where it stands. */
   function withFormulas(own: string[]) {
-    const start = lines.findIndex(text => own.includes(text));
-    const placeOf = (formula: string) => Math.max(lines.indexOf(formula), lines.indexOf(formula, start));
-    return lines.filter((text, i) => own.includes(text) || (isFormula(text) && placeOf(text) === i));
+    if (own.length === asked.length) return lines;
+    const isOwn = (i: number) => own.includes(ownerOf(i));
+    const kept = lines.filter((_, i) => isOwn(i));
+    const isFirst = (text: string, i: number) => ownerOf(i) === ownerOf(lines.indexOf(text));
+    return lines.filter((text, i) => (kept.includes(text) ? isOwn(i) : isFormula(text) && isFirst(text, i)));
   }
   const textOf = (texts: string[]) => withFormulasInOrder(texts.join('\n')) || null;
   return {
