@@ -284,6 +284,13 @@ test('a list with something in its last column is read like any other', async ()
   expect(sheet.columns.map(({ name }) => name)).toEqual(['Full name · A', '. · XFD']);
 });
 
+test('a workbook with a colour that the library refuses is read', async () => {
+  const archive = CFB.read(new Uint8Array(workbook('xlsx')), { type: 'buffer' });
+  const styles = CFB.find(archive, '/xl/styles.xml');
+  styles.content = Buffer.from(Buffer.from(styles.content).toString().replace('theme="1"', 'theme="15"'));
+  expect(await parse(CFB.write(archive, { fileType: 'zip', type: 'buffer' }))).toHaveLength(2);
+});
+
 test('where no line has a known name, every line is a row, and a column is called by what stands in it first', async () => {
   const sheet = await open('1,علي\n2,منى,01112345678');
   expect(sheet.columns.map(({ name }) => name)).toEqual(['1 · A', 'علي · B', '01112345678 · C']);

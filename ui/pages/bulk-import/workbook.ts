@@ -27,15 +27,28 @@ export interface FirstSheet {
 }
 
 export function readFirstSheet(bytes: Uint8Array): FirstSheet {
-  // `cellStyles` also tells which rows are hidden.
-  const book = isWorkbook(bytes)
-    ? read(bytes, { dense: true, cellNF: true, cellStyles: true })
-    : readText(decodeText(bytes));
+  const book = isWorkbook(bytes) ? read(bytes, { dense: true, cellNF: true }) : readText(decodeText(bytes));
   const [name, ...others] = book.SheetNames.filter((_, i) => !book.Workbook?.Sheets?.[i]?.Hidden);
   if (name === undefined) refuse('bulk_import.err_no_sheets');
   const isFilled = (other: string) =>
     book.Sheets[other]?.['!data']?.some(row => row?.some(cell => cell?.v !== undefined));
-  return { lines: readSheet(book.Sheets[name] ?? {}), name, others: others.filter(isFilled) };
+  const lines = readSheet(book.Sheets[name] ?? {});
+  if (isWorkbook(bytes)) markHidden(lines, bytes, name);
+  return { lines, name, others: others.filter(isFilled) };
+}
+
+/**
+ * The library knows hidden rows only together with the styles. These are read on their own, up to the last filled row,
+ * since borders often go on far below.
+ */
+function markHidden(lines: SheetLine[], bytes: Uint8Array, sheets: string) {
+  try {
+    const book = read(bytes, { dense: true, cellStyles: true, sheets, sheetRows: lines.at(-1)?.rowNum });
+    const rows = book.Sheets[sheets]?.['!rows'];
+    for (const line of lines) line.isHidden = rows?.[line.rowNum - 1]?.hidden;
+  } catch {
+    // It refuses some colours. Then no row counts as hidden.
+  }
 }
 
 /** An .xlsx is a zip archive, an .xls a compound file. */
@@ -76,7 +89,6 @@ function readSheet(sheet: WorkSheet): SheetLine[] {
       rowNum: index + 1,
       cells: new Map(cells.filter(([, text]) => text)),
       merged: new Set<number>(),
-      isHidden: sheet['!rows']?.[index]?.hidden,
     };
   });
   const filled = lines.filter(({ cells }) => cells.size);
