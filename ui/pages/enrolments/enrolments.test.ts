@@ -102,7 +102,8 @@ test("a parent's phone finds the group, whose card shows five students and leads
 });
 
 test("a parent's phone that is copied out of a sentence has no invisible marks, a formula in a field keeps them", async () => {
-  await make.enrolment({ studentId: (await make.student({ parentPhone: '01225550871' })).id });
+  const parentPhone = '\u202A01225550871\u202C'; // as copied from WhatsApp
+  await make.enrolment({ studentId: (await make.student({ parentPhone })).id });
   await open('/bookings');
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const copied = () => page.evaluate(() => navigator.clipboard.readText());

@@ -58,10 +58,12 @@ test('a sheet keeps its powers, and the words that are underlined', async () => 
     '<p>أوجد س: 3 + 2x<sup>2</sup> = 7</p><p>أ) 1</p><p>ب) 2</p>',
     'أوجد س: 3 + 2x2 = 7\nأ) 1\nب) 2',
   );
+  const formula = 'أوجد س: \u200E3 + 2x² = 7';
+  await page.getByText(formula).click({ clickCount: 3 });
+  await page.keyboard.press('ControlOrMeta+C');
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain(formula);
   await button('إضافة 1 سؤال').click();
-  await expect
-    .poll(async () => (await api.bankQuestions.list(bank.id))[0]?.questionTextAr)
-    .toBe('أوجد س: \u200E3 + 2x² = 7');
+  await expect.poll(async () => (await api.bankQuestions.list(bank.id))[0]?.questionTextAr).toBe(formula);
 });
 
 test('a question keeps them in its text and options, but not in an answer that students type', async () => {

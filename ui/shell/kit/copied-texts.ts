@@ -15,8 +15,8 @@ export function useCopiedTexts() {
 
 function leaveOutMarks(event: ClipboardEvent) {
   const text = String(getSelection());
-  const plain = withoutUnseen(text);
-  if (plain === text || isWriting()) return; // in a field, formulas need them
+  const plain = text.replace(/[^\u200E]+/g, withoutUnseen); // that one keeps formulas in order
+  if (plain === text || isWriting()) return; // what was typed stays as it is
   if (text.includes('\t')) return; // a table would be pasted without its cells
   event.clipboardData?.setData('text/plain', plain);
   event.preventDefault();
