@@ -250,12 +250,12 @@ test('a total changes the marks only after a confirmation, and is dropped when i
   expect(await marks()).toEqual([5, 4]);
 });
 
-test("a copy with last term's dates is published once a closing time to come is typed, or stored", async () => {
+test("a copy with last term's dates or group is published once it has others, typed or stored", async () => {
   const { exam } = await handIn();
   await api.exams.update(exam.id, { closeAt: '2026-03-09T09:00Z' });
   await open('/exams');
   await choose(row(exam.slug), 'انشر');
-  await page.getByText('ميعاد قفل الامتحان عدّى').waitFor();
+  await page.getByText('مواعيد الامتحان عدّت').waitFor();
   await open(`/exams/${exam.id}`);
   await page.getByLabel('ميعاد القفل').fill('1/2/2099');
   await button('انشر').click();
@@ -266,7 +266,11 @@ test("a copy with last term's dates is published once a closing time to come is 
   await api.exams.update(copy.id, { closeAt: '2026-03-09T09:00Z' });
   await open(`/exams/${copy.id}`);
   await button('انشر').waitFor();
-  await api.exams.update(copy.id, { closeAt: '2099-04-01T09:00Z' });
+  const group = await make.group({ name: 'سبت 4', status: 'inactive', archivedAt: new Date() });
+  await api.exams.update(copy.id, { closeAt: '2099-04-01T09:00Z', groupId: group.id });
+  await button('انشر').click();
+  await page.getByText('ودي في الأرشيف').waitFor();
+  await api.exams.update(copy.id, { groupId: null });
   await button('انشر').click();
   await button('اقفل الامتحان').waitFor();
   expect(await page.getByLabel('ميعاد القفل').inputValue()).toBe('2099-04-01');

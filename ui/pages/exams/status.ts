@@ -1,8 +1,10 @@
+import { groupState } from '../../../common/group-state.ts';
 import type { Exam } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDrafts } from '../../shell/data/drafts.tsx';
 import { refuse, useAction } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import type { Question } from '../questions/index.ts';
 import { examTitle, hasClosed } from './exam.ts';
@@ -16,7 +18,11 @@ export function usePublishing(after: () => unknown, saveSettings = async () => t
     async ({ id }: Pick<Exam, 'id'>) => {
       if (!((await saveSettings()) && (await drafts.send(id)))) return false;
       const stored = await api.exams.get(id);
-      if (stored && hasClosed(stored)) refuse('exams.validation.closing_passed');
+      // A copy has the dates and the group of the original.
+      if (stored && hasClosed(stored)) refuse('exams.validation.dates_passed');
+      const group = stored?.groupId && (await api.groups.get(stored.groupId));
+      if (group && groupState(group) === 'archived')
+        refuse('exams.validation.group_archived', { name: isolated(group.name) });
       const { passingMarks: pass, totalMarks: total = 0 } = stored ?? {};
       // Without a total, the exam has no questions, and the host says so.
       if (pass && total && pass > total) refuse('exams.validation.pass_above_total', { pass, total });
