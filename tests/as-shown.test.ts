@@ -4,11 +4,7 @@ import { projectFiles } from './support/project-files.ts';
 
 /** Calls without `asShown` on purpose, of operations that other screens call with it. The keys are the reasons. */
 const PLAIN_CALLS = {
-  'only groups that take bookings': [
-    'booking-codes/BookingCodesPage.tsx groups.list',
-    'form-builder/FormPreview.tsx groups.list',
-    'students/TransferEnrollmentDialog.tsx groups.list',
-  ],
+  'only groups that take bookings': ['form-builder/FormPreview.tsx groups.list'],
   'old answers name subjects that are parked by now': ['booking-requests/answers.ts subjects.listPublic'],
 };
 

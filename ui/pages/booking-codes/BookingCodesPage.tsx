@@ -32,7 +32,7 @@ const FILTERS = ['all', 'active', 'disabled', 'expired'] as const;
 async function load() {
   const [codes, groups, offer, form] = await Promise.all([
     api.bookingCodes.list(),
-    api.groups.list(),
+    api.groups.list({ asShown: true }),
     api.subjects.listPublicTree({ asShown: true }),
     loadFormConfig(),
   ]);

@@ -42,6 +42,23 @@ test('a code says for which term it is, in the dialog and in the list: copied gr
   await page.getByText('الأكواد (1)').waitFor();
 });
 
+test('a search finds the next term’s group for a code before the full one of its name, which takes no booking', async () => {
+  const [teacher, subject] = [await make.teacher({ name: 'منى' }), await make.subject()];
+  const shared = { name: 'حد 6', teacherId: teacher.id, subjectId: subject.id };
+  const { id: semesterId } = await make.semester({ startDate: '2090-01-01', endDate: '2090-05-31' });
+  await make.group({ ...shared, semesterId });
+  const full = await make.group({ ...shared, capacity: 1, status: 'inactive' });
+  await make.enrolment({ groupId: full.id });
+  await open('/booking-codes');
+  await button('إنشاء كود').first().click();
+  await pick('المدرس', teacher.name);
+  await pick('المادة', subject.name);
+  await page.getByRole('combobox', { name: 'المجموعة' }).click();
+  await page.keyboard.type('حد 6');
+  await page.keyboard.press('Enter');
+  await dialog.getByText('May 31, 2090').waitFor();
+});
+
 test('before codes are deleted together, their groups are named, and one word of their term finds none', async () => {
   const { id: semesterId } = await make.semester({ name: 'الترم الأول' });
   for (const name of ['مجموعة 10', 'مجموعة 1']) {

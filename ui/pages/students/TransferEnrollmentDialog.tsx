@@ -33,7 +33,10 @@ export function TransferEnrollmentDialog({
   onClose,
 }: TransferEnrollmentDialogProps) {
   const t = useVerticalT();
-  const groups = useOperation(api.groups.list, [], { failed: 'transfer.err_load_groups', silent: true });
+  const groups = useOperation(() => api.groups.list({ asShown: true }), [], {
+    failed: 'transfer.err_load_groups',
+    silent: true,
+  });
   const targets = useMemo(() => {
     const eligible = (groups.data ?? [])
       .filter(group => group.id !== from.id && (!subjectId || group.subjectId === subjectId))

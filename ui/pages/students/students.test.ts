@@ -275,6 +275,9 @@ test('a transfer offers the other groups of the subject that have a seat, and gi
   await make.group({ name: 'البنات', subjectId, teacherId, gender: 'female' });
   await make.group({ name: 'المليانة', subjectId, teacherId, capacity: 0 });
   await make.group({ name: 'المؤرشفة', subjectId, teacherId, status: 'inactive' });
+  // As a booking of the last seat leaves it. If it were missing, Enter would choose last term's group of its name.
+  const closed = { name: 'المقفولة', subjectId, teacherId, status: 'inactive', capacity: 1 } as const;
+  await make.enrolment({ groupId: (await make.group(closed)).id });
   await make.group({ name: 'مادة تانية', teacherId });
   const { studentId } = await make.enrolment({ groupId: from.id });
   await open(`/students/${studentId}?tab=subjects`);
@@ -283,7 +286,7 @@ test('a transfer offers the other groups of the subject that have a seat, and gi
   await dialog.getByRole('combobox').click();
   await expect
     .poll(() => page.getByRole('option').allTextContents())
-    .toEqual(['الأحد(0/20)', 'البنات(0/20)', 'المليانة(0/0 · مكتملة)']);
+    .toEqual(['الأحد(0/20)', 'البنات(0/20)', 'المقفولة(1/1 · مكتملة)', 'المليانة(0/0 · مكتملة)']);
   expect(await page.getByRole('option', { name: 'المليانة' }).isDisabled()).toBe(true);
   await page.getByRole('option', { name: 'البنات' }).click();
   await button('نقل الطالب').click();
@@ -296,7 +299,9 @@ test('a transfer offers the other groups of the subject that have a seat, and gi
     page.getByRole('tabpanel').getByRole('listitem').filter({ hasText: name });
   await enrolment('السبت').getByText('ملغي').waitFor();
   expect(await enrolment('السبت').getByRole('button').count()).toBe(0);
-  const [{ code }] = await query(`select attendance_code as code from subscriptions where status = 'active'`);
+  const [{ code }] = await query(
+    'select attendance_code as code from subscriptions order by created_at desc',
+  );
   await enrolment('الأحد').getByRole('button', { name: code }).waitFor();
 });
 
