@@ -6,7 +6,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { Field, FieldRow, FormDialog, SearchSelect, Select } from '../../shell/kit/index.ts';
-import { otherSeats } from '../groups/index.ts';
+import { otherSeats, WaitingNote } from '../groups/index.ts';
 import { toStoredStatus, UI_STATUSES, type UiStatus } from './status.ts';
 
 interface AddBookingDialogProps {
@@ -87,6 +87,7 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
       description={t('bookings.form.subtitle')}
       submitLabel={t('bookings.form.submit')}
       busyLabel={t('bookings.form.submitting')}
+      note={groupId && <WaitingNote groupId={groupId} />}
     >
       <Field label={t('bookings.form.student_label')} required>
         <SearchSelect

@@ -257,6 +257,32 @@ test('before a student gets a second seat in a subject, his other group is named
   await dialog.getByText('"نقل"').filter({ hasText: 'في نفس الوقت' }).waitFor();
 });
 
+test('whoever gives away the last seat reads how many families wait for it', async () => {
+  const { id: requestedGroupId } = await make.group({
+    name: 'سبت 4',
+    subjectId: (await make.subject({ name: 'فيزياء' })).id,
+    teacherId: (await make.teacher({ name: 'هبة' })).id,
+    capacity: 2,
+  });
+  await make.row(schema.bookingRequests, {
+    studentName: 'ندى',
+    parentPhone: '+201212345670',
+    requestedGroupId,
+  });
+  const note = dialog.getByText('طلبات مستنية المجموعة دي: 1، والأماكن الفاضية: 1');
+  await open('/groups');
+  await card('سبت 4').waitFor();
+  await make.enrolment({ groupId: requestedGroupId }); // by a colleague
+  await press('إضافة طالب');
+  await note.waitFor();
+  await open('/bookings');
+  await press('إضافة حجز');
+  await pick('المادة', 'فيزياء');
+  await pick('المدرس', 'هبة');
+  await pick('المجموعة', 'سبت 4');
+  await note.waitFor();
+});
+
 test('a refusal says why, in the form and in its toast', async () => {
   await make.group({ name: 'جبر' });
   await make.student({ fullName: 'سلمى' });

@@ -28,6 +28,7 @@ import {
   FilterPills,
 } from '../../../shell/kit/index.ts';
 import { DuplicatePanel, studentFaults, useDuplicates } from '../../known-students/index.ts';
+import { WaitingNote } from '../WaitingNote.tsx';
 import { completeRecord, tellLeftOut } from './complete-record.ts';
 import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields.tsx';
 import { OtherSeats } from './OtherSeats.tsx';
@@ -190,6 +191,7 @@ export function AddStudentToGroupDialog({
           </div>
         )}
         <DialogFooter>
+          <WaitingNote groupId={group.id} />
           <Button disabled={busy} onClick={onClose}>
             {t('common.cancel')}
           </Button>

@@ -27,6 +27,8 @@ interface FormDialogProps {
   dangerous?: boolean;
   /** More buttons, between "Cancel" and "Save". */
   actions?: ReactNode;
+  /** Beside the buttons. */
+  note?: ReactNode;
   /** What the buyer pays. It stands beside the buttons, since a low window hides most of the fields. */
   total?: { label: string; amount: ReactNode };
   submitOnEnter?: boolean;
@@ -50,6 +52,7 @@ export function FormDialog({
   submitDisabled,
   dangerous,
   actions,
+  note,
   total,
   submitOnEnter = true,
   allowEscapeClose,
@@ -79,6 +82,7 @@ export function FormDialog({
           </div>
         )}
         <DialogFooter>
+          {note}
           {total && (
             <dl className="me-auto flex items-baseline self-center gap-3 text-lg font-semibold">
               <dt>{total.label}</dt>
