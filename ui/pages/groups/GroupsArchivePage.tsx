@@ -10,7 +10,7 @@ import { GroupCard } from './GroupCard.tsx';
 import { useRestoreGroup } from './restore.tsx';
 import { namesOf } from './searchable.ts';
 import { subjectsApart } from './subjects-apart.ts';
-import { useGroupDeletion } from './useGroupDeletion.ts';
+import { useGroupDeletion } from './useGroupDeletion.tsx';
 
 export default function GroupsArchivePage() {
   const t = useVerticalT();

@@ -39,7 +39,7 @@ import { GroupTable } from './GroupTable.tsx';
 import { namesOf } from './searchable.ts';
 import { hasLink, useSendLink } from './send-link.tsx';
 import { subjectsApart } from './subjects-apart.ts';
-import { useGroupDeletion } from './useGroupDeletion.ts';
+import { useGroupDeletion } from './useGroupDeletion.tsx';
 
 type OpenDialog =
   | { kind: 'form'; source?: Group; asCopy?: boolean }

@@ -80,6 +80,21 @@ test('a group is archived, restored and deleted', async () => {
   await expect.poll(() => cards.getByRole('heading').allInnerTexts()).toEqual(['فيزياء']);
 });
 
+test('before an empty group is deleted, its old bookings and waiting requests are counted, and Enter keeps it', async () => {
+  const { id: groupId } = await make.group({ name: 'سبت 4' });
+  await make.enrolment({ groupId, status: 'cancelled' });
+  await make.row(schema.bookingRequests, {
+    studentName: 'ندى',
+    parentPhone: '+201212345670',
+    requestedGroupId: groupId,
+  });
+  await open('/groups');
+  await choose(card('سبت 4'), 'حذف');
+  const question = page.getByRole('alertdialog');
+  await question.getByText('وطلباتها (2) هتتمسح معاها').waitFor();
+  await question.locator('button:focus', { hasText: 'إلغاء' }).waitFor();
+});
+
 test('whoever archives a group whose lessons would go on hears of its students', async () => {
   const [last, goesOn] = [
     await make.semester({ endDate: addDays(today(), 6) }),
