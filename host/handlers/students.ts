@@ -99,8 +99,10 @@ export const studentOperations = {
     return student && readProfile(getDb(), ctx, student);
   },
 
-  listActiveEnrollments: (ctx: SessionContext, ids: string[]) =>
-    readActiveEnrolments(getDb(), ctx, Array.isArray(ids) ? ids : []),
+  listActiveEnrollments(ctx: SessionContext, asked: string[] | ({ ids: string[] } & AsShown)) {
+    const { ids, ...only } = Array.isArray(asked) ? { ids: asked } : { ...asked };
+    return readActiveEnrolments(getDb(), ctx, Array.isArray(ids) ? ids : [], only);
+  },
 
   async create(ctx: SessionContext, input: StudentInput) {
     await requirePermission(ctx, 'students.create');

@@ -3,9 +3,9 @@ import { CHECKINS_SHOWN } from '../../../common/students.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { branchOfGroup } from '../branches.ts';
-import { activeEnrolments, countSeated } from '../enrolment/seats.ts';
+import { activeEnrolments, countSeated, runningGroups } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
-import { ofTenant, referredBy } from '../rows.ts';
+import { type AsShown, ofTenant, referredBy } from '../rows.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions } = schema;
 const { branches, groups, semesters, subjects, subscriptions, teachers } = schema;
@@ -16,6 +16,7 @@ export type ActiveEnrolment = {
   groupName: string;
   branch: string | null;
   subjectName: string | null;
+  semester?: { startDate: string; endDate: string } | null;
 };
 
 export async function readProfile(db: Database, ctx: Caller, student: Student) {
@@ -33,8 +34,8 @@ export async function readProfile(db: Database, ctx: Caller, student: Student) {
   return { student, subjects: entries, attendance, stats };
 }
 
-/** Students without an active enrolment have no key. */
-export async function readActiveEnrolments(db: Database, ctx: Caller, studentIds: string[]) {
+/** Students without an active enrolment have no key. `asShown` leaves out archived groups, and adds the terms. */
+export async function readActiveEnrolments(db: Database, ctx: Caller, studentIds: string[], only: AsShown) {
   const { studentId } = subscriptions;
   const found = await db
     .select({
@@ -43,14 +44,17 @@ export async function readActiveEnrolments(db: Database, ctx: Caller, studentIds
       groupName: groups.name,
       branch: branches.name,
       subjectName: subjects.name,
+      ...(only.asShown && { semester: { startDate: semesters.startDate, endDate: semesters.endDate } }),
     })
     .from(subscriptions)
     .innerJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .leftJoin(branches, branchOfGroup(db, ctx))
     .where(
       and(
         activeEnrolments(ctx),
+        only.asShown && runningGroups(db, ctx),
         sql`${studentId} = any(${sql.param(studentIds)}::uuid[])`, // one parameter for thousands of ids
       ),
     )

@@ -60,7 +60,7 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
 
   const { studentId, subjectId, teacherId, groupId } = form.values;
   const enrolments = useOperation(
-    () => (studentId ? api.students.listActiveEnrollments([studentId]) : undefined),
+    () => (studentId ? api.students.listActiveEnrollments({ ids: [studentId], asShown: true }) : undefined),
     [studentId],
     { silent: true },
   );

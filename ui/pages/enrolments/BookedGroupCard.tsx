@@ -8,6 +8,7 @@ import { isolated } from '../../shell/display/format.ts';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { Button, Fact, Menu, MenuItem, RecordCard, StatusBadge } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { TermNote } from '../groups/index.ts';
 
 interface BookedGroupCardProps {
   group: GroupWithRelations;
@@ -26,7 +27,12 @@ export function BookedGroupCard({ group, menu, onOpen, roster }: BookedGroupCard
   return (
     <RecordCard
       title={group.name}
-      subtitle={group.subject?.name ?? '—'}
+      subtitle={
+        <>
+          {group.subject?.name ?? '—'}
+          {roster && <TermNote group={group} />}
+        </>
+      }
       menu={menu}
       actions={
         <Button variant="ghost" icon={Eye} onClick={onOpen}>

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Button, StatusBadge, Table } from '../../shell/kit/index.ts';
-import { Seats, useGroupHead } from '../groups/index.ts';
+import { Seats, TermNote, useGroupHead } from '../groups/index.ts';
 
 interface BookedGroupsTableProps {
   groups: GroupWithRelations[];
@@ -29,7 +29,12 @@ export function BookedGroupsTable({ groups, menuOf, onOpen }: BookedGroupsTableP
       rows={groups}
       cellsOf={group => ({
         name: group.name,
-        subject: group.subject?.name,
+        subject: (
+          <>
+            <bdi>{group.subject?.name ?? '—'}</bdi>
+            <TermNote group={group} />
+          </>
+        ),
         teacher: group.teacher?.name,
         capacity: <Seats group={group} />,
         status: <StatusBadge variant="success">{t('bookings.active_label')}</StatusBadge>,

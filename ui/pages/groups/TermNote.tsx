@@ -2,7 +2,7 @@ import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { isOver } from '../../shell/data/options.ts';
 
-/** Follows the name of a group's term if that is over: the group has no lessons then, and takes no bookings. */
+/** Follows what is said of a group if its term is over: it has no lessons then, and takes no bookings. */
 export function TermNote({ group }: { group: GroupWithRelations }) {
   const t = useVerticalT();
   if (!isOver(group)) return null;

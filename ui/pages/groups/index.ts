@@ -3,6 +3,7 @@ export { GroupFilters, useGroupFilters } from './GroupFilters.tsx';
 export { otherSeats } from './other-seats.ts';
 export { useRestoreGroup } from './restore.tsx';
 export { Seats, SeatsBar } from './Seats.tsx';
+export { TermNote } from './TermNote.tsx';
 export { useGroupHead } from './useGroupHead.ts';
 export { useSeating, useSecondSeat } from './useSecondSeat.ts';
 export { WaitingNote } from './WaitingNote.tsx';

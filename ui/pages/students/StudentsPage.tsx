@@ -73,7 +73,8 @@ export default function StudentsPage() {
   // Only for the visible rows: for a large centre's students, this takes longer than loading the students.
   const shownIds = shown.map(({ id }) => id).join();
   const enrolments = useOperation(
-    () => (shownIds ? api.students.listActiveEnrollments(shownIds.split(',')) : undefined),
+    () =>
+      shownIds ? api.students.listActiveEnrollments({ ids: shownIds.split(','), asShown: true }) : undefined,
     [shownIds],
     LOADING,
   );

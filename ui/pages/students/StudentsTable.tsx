@@ -3,6 +3,7 @@ import { Link, useNavigate } from 'react-router-dom';
 import type { Student } from '../../../db/schema/index.ts';
 import type { ActiveEnrolment } from '../../../host/lib/students/profile.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { joinedName } from '../../shell/data/options.ts';
 import { withBranch } from '../../shell/display/tell-apart.ts';
 import {
   Checkbox,
@@ -95,10 +96,12 @@ export function StudentsTable({ students, enrolments, selection, onEdit, onDelet
 
 function GroupsBadge({ enrolments }: { enrolments?: ActiveEnrolment[] }) {
   const { isRTL } = useLanguage();
+  const t = useVerticalT();
   if (!enrolments) return null;
-  const lines = enrolments.map(({ groupId, groupName: name, branch, subjectName }) => (
+  const lines = enrolments.map(({ groupId, groupName: name, branch, subjectName, semester }) => (
     <p key={groupId}>
-      <bdi>{subjectName ?? '—'}</bdi> {isRTL ? '←' : '→'} <bdi>{withBranch({ name, branch }).name}</bdi>
+      <bdi>{subjectName ?? '—'}</bdi> {isRTL ? '←' : '→'}{' '}
+      <bdi>{joinedName({ ...withBranch({ name, branch }), semester }, t)}</bdi>
     </p>
   ));
   return (

@@ -330,6 +330,26 @@ test('at the change of term, the old group’s row says that its term is over, a
   await entry.filter({ hasText: 'سبت 4' }).getByText('ملغي').waitFor();
 });
 
+test('the lists leave out a child’s archived group, and say that the other one’s term is over', async () => {
+  const { id: studentId } = await make.student({ fullName: 'عمر' });
+  const { id: semesterId } = await make.semester({ endDate: addDays(today(), -1) });
+  for (const group of [
+    { name: 'سبت 4', status: 'inactive', archivedAt: new Date() },
+    { name: 'حد 6', semesterId },
+  ] as const)
+    await make.enrolment({ studentId, groupId: (await make.group(group)).id });
+  await open('/students');
+  await row('عمر').getByText('1', { exact: true }).hover();
+  await page
+    .getByRole('tooltip')
+    .getByText(/حد 6.*الترم خلص/)
+    .waitFor();
+  await open('/bookings');
+  await page.getByRole('article').filter({ hasText: 'عمر' }).getByText('الترم خلص').waitFor();
+  await button('عرض قائمة').click();
+  await row('حد 6').getByText('الترم خلص').waitFor();
+});
+
 test('somebody who may not add students is told so in Arabic', async () => {
   await host.signIn('teacher@alpha.test');
   await open('/students');
