@@ -153,7 +153,7 @@ test('a code that staff generate enrols at once, and a mistyped one costs the fa
   await open('/booking');
   await page.getByLabel('الإيميل').fill('family-before@example.test');
   await enterMailedCode();
-  await page.getByText('family-before@example.test').waitFor();
+  await fillIn('ليلى سامح', '01112345679', 'بنت');
   await button('تغيير الإيميل').click();
   expect(await page.getByLabel('الإيميل').inputValue()).toBe('');
   await page.getByLabel('الإيميل').fill('jana@example.test');

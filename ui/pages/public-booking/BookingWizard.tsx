@@ -67,6 +67,12 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
     window.scrollTo(0, 0);
   }
 
+  /** Another child may be booked now: his name belongs on the first step. */
+  function changeEmail() {
+    setVerified(undefined);
+    moveTo(0);
+  }
+
   function forward() {
     if (controls.haveUnreadable) return controls.leadToFault();
     const text = validateBookingStep(step, booking, setup.fields, wording);
@@ -115,9 +121,9 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
       />
       {verified && (
         // On the centre's computer, another family may have left the form after verifying its address.
-        <p className="muted break-words">
+        <p className="muted wrap-anywhere">
           <bdi>{verified.email}</bdi>{' '}
-          <Button variant="link" disabled={sending.busy} onClick={() => setVerified(undefined)}>
+          <Button variant="link" disabled={sending.busy} onClick={changeEmail}>
             {say('changeEmail')}
           </Button>
         </p>

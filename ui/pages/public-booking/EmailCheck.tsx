@@ -118,6 +118,6 @@ export function EmailCheck({ knownEmail = '', onVerified }: EmailCheckProps) {
 const Intro = ({ title, help }: Record<'title' | 'help', string>) => (
   <div>
     <h2 className="font-semibold text-lg">{title}</h2>
-    <p className="muted break-words">{help}</p>
+    <p className="muted wrap-anywhere">{help}</p>
   </div>
 );
