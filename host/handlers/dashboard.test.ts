@@ -116,6 +116,7 @@ test('the screens don’t compare a running semester, nor let groups that are fu
   const namesIn = ({ capacityInsights }: typeof shown) => capacityInsights.map(({ groupName }) => groupName);
   expect(namesIn(plain)).toEqual(['Full A', 'Full B', 'Full C', 'Over']);
   expect(namesIn(shown)).toEqual(['Open', 'Full A', 'Full B', 'Full C']);
+  expect(shown.runningPcts).toEqual([100, 100, 100, 25]); // without Over
   expect(plain.semesterStats).toMatchObject([{ count: 0, changePct: -100 }, { count: 5 }]);
   expect(shown.semesterStats).toMatchObject([{ count: 0, changePct: 0 }, { count: 5 }]);
 });

@@ -43,6 +43,7 @@ export const dashboardOperations = {
       recentBookings,
       semesterStats,
       capacityInsights: fullest(active, only),
+      ...(only?.asShown && { runningPcts: pctsOfRunning(active) }),
       ...pending,
     };
   },
@@ -123,9 +124,14 @@ function rankBy(active: ActiveGroup[], keyOf: (group: ActiveGroup) => string | n
   }).sort((a, b) => b.load.students - a.load.students);
 }
 
+const pctOf = ({ filled, capacity }: Pick<ActiveGroup, 'filled' | 'capacity'>) => (filled * 100) / capacity;
+
+/** Of all groups with a capacity whose semester isn't over, to count the full ones: `fullest` has only four. */
+const pctsOfRunning = (active: ActiveGroup[]) =>
+  active.filter(({ isOver, capacity }) => !isOver && capacity > 0).map(pctOf);
+
 /** With `asShown`, groups that don't fill up any more come last: they would hide those with a seat left. */
 function fullest(active: ActiveGroup[], only?: AsShown) {
-  const pctOf = ({ filled, capacity }: Pick<ActiveGroup, 'filled' | 'capacity'>) => (filled * 100) / capacity;
   const isLast = (group: ActiveGroup) => Boolean(only?.asShown && (group.isOver || pctOf(group) >= 100));
   return active
     .filter(group => group.capacity > 0)

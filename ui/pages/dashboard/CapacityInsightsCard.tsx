@@ -8,10 +8,13 @@ import { NothingYet } from './NothingYet.tsx';
 
 type Insight = DashboardSummary['capacityInsights'][number];
 
-const toneOf = ({ pct }: Insight) => (pct >= 100 ? 'danger' : pct >= 80 ? 'peach' : 'mint');
+const toneOf = (pct: number) => (pct >= 100 ? 'danger' : pct >= 80 ? 'peach' : 'mint');
 const PERCENT_COLORS = { danger: 'text-danger-ink', peach: 'text-peach-ink', mint: 'muted' };
 
-export function CapacityInsightsCard({ capacityInsights: rows }: Pick<DashboardSummary, 'capacityInsights'>) {
+export function CapacityInsightsCard({
+  capacityInsights: rows,
+  runningPcts = [],
+}: Pick<DashboardSummary, 'capacityInsights' | 'runningPcts'>) {
   const t = useVerticalT();
   const title = t('dashboard.capacity_insights.title');
   if (rows.length === 0) {
@@ -22,8 +25,8 @@ export function CapacityInsightsCard({ capacityInsights: rows }: Pick<DashboardS
     );
   }
 
-  const full = rows.filter(row => toneOf(row) === 'danger').length;
-  const nearFull = rows.filter(row => toneOf(row) === 'peach').length;
+  const full = runningPcts.filter(pct => toneOf(pct) === 'danger').length;
+  const nearFull = runningPcts.filter(pct => toneOf(pct) === 'peach').length;
   return (
     <Card
       title={title}
@@ -59,13 +62,13 @@ const GroupFill = ({ row, name }: { row: Insight; name: string }) => (
         {row.subjectName && ' · '}
         <bdi>{row.subjectName}</bdi>
       </p>
-      <FillBar className="mt-1.5" size="md" value={row.pct} tone={toneOf(row)} label={name} />
+      <FillBar className="mt-1.5" size="md" value={row.pct} tone={toneOf(row.pct)} label={name} />
     </div>
     <div className="min-w-11 text-end">
       <Ltr>
         {row.filled}/{row.capacity}
       </Ltr>
-      <p className={cx('text-sm', PERCENT_COLORS[toneOf(row)])}>
+      <p className={cx('text-sm', PERCENT_COLORS[toneOf(row.pct)])}>
         <Ltr>{Math.round(row.pct)}%</Ltr>
       </p>
     </div>

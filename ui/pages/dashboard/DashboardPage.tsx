@@ -50,7 +50,7 @@ export function DashboardPage() {
       </div>
       <div className={cx('dashboard-row', isAdmin ? 'with-activity' : 'halves')}>
         {isAdmin && <RecentActivityCard />}
-        <CapacityInsightsCard capacityInsights={summary.capacityInsights} />
+        <CapacityInsightsCard {...summary} />
         <PendingRequestsCard requests={summary.pendingRequests} total={summary.pendingRequestsTotal} />
       </div>
     </div>
