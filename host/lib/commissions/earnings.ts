@@ -100,8 +100,8 @@ function paidAtTheEnd({ paid, periodEnd }: ReturnType<typeof splitAtPayment>) {
   if (!paid) return [];
   const addedAfter = ({ addedTo }: CommissionLineItem) => addedTo?.paidAt ?? '';
   const payments = [...paid.lineItems.map(addedAfter), paid.paidAt];
-  const lastEarly = payments.findLast(at => at && localDay(new Date(at)) < periodEnd) ?? '';
-  return paid.lineItems.filter(item => addedAfter(item) >= lastEarly);
+  const early = payments.filter(at => at && localDay(new Date(at)) < periodEnd);
+  return paid.lineItems.filter(item => early.every(at => at <= addedAfter(item)));
 }
 
 const namedIn = (list: (CommissionLineItem | CommissionWarning)[] | null | undefined, teacherId: string) =>
