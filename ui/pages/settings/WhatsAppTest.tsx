@@ -29,7 +29,6 @@ export function WhatsAppTest({ isUnsaved, isOn, disabled }: WhatsAppTestProps) {
       key: `settings.integrations.whatsapp.toast_test_sent${isOn ? '' : '_off'}`,
       params: { to, switch: t('settings.integrations.whatsapp.enable') },
       tone: isOn ? 'success' : 'warning',
-      next: isOn ? undefined : [], // time to read the second line
     }),
     failed: 'settings.integrations.whatsapp.err_test_failed',
     codes: {
