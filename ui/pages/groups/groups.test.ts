@@ -165,6 +165,19 @@ test("a link opens a group's form once, and its students bound capacity and dele
   expect(await dialog.count()).toBe(0);
 });
 
+test.each([
+  ['overfull', 1],
+  ['without a limit', 0],
+])('a group that is %s takes a new name', async (_, capacity) => {
+  const { id: groupId } = await make.group({ name: 'جبر', capacity });
+  await make.enrolment({ groupId });
+  await make.enrolment({ groupId });
+  await open(`/groups?edit=${groupId}`);
+  await dialog.getByLabel('اسم المجموعة').fill('هندسة');
+  await page.keyboard.press('Enter');
+  await card('هندسة').getByText(`2/${capacity}`).waitFor();
+});
+
 test('a filter narrows the list until its last group is gone, and the chosen view is kept', async () => {
   const teacher = await make.teacher({ name: 'هالة منصور' });
   await make.group({ name: 'لغات', teacherId: teacher.id });

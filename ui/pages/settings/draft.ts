@@ -12,6 +12,7 @@ export function useSettingsDraft() {
     rules: ({ eWalletNumber }) => ({
       eWalletNumber: /\p{L}/u.test(eWalletNumber) && 'common.err_phone_invalid',
     }),
+    checkedIfChanged: ['eWalletNumber'],
     async save(_, changes) {
       const stored = await saveCenterSettings(changes);
       load.setData(() => stored);

@@ -18,7 +18,8 @@ const address = () => new URL(page.url()).hash;
 const cached = () => page.evaluate(() => JSON.parse(localStorage.getItem('morvelo_settings') ?? '{}'));
 
 test('one save stores the changes of every tab, keeps unknown fields, and caches no secret', async () => {
-  await api.settings.save({ value: { ofAnotherProgram: 1, smtpPassword: 'secret' } });
+  const eWalletNumber = '01001234567 (InstaPay)';
+  await api.settings.save({ value: { ofAnotherProgram: 1, smtpPassword: 'secret', eWalletNumber } });
   await open('/settings');
   await page.context().grantPermissions(['geolocation']);
   await page.context().setGeolocation({ latitude: 30.04441961, longitude: 31.2357116 });
@@ -39,6 +40,7 @@ test('one save stores the changes of every tab, keeps unknown fields, and caches
   expect(stored).toMatchObject({
     ofAnotherProgram: 1,
     smtpPassword: 'secret',
+    eWalletNumber,
     currency: 'EGP',
     phoneMinLength: 0,
     onlineReminderLeadTimeMinutes: 90,

@@ -49,6 +49,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
     initial: valuesOf(student ?? { branchId }),
     stored: student && (async () => valuesOf((await api.students.get(student.id)) ?? student)),
     rules: values => studentFaults(values, settings, t),
+    checkedIfChanged: ['phone', 'parentPhone', 'email'], // numbers from a sheet can lack a digit
     record: recordOf,
     save,
     inline: true,
@@ -75,6 +76,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
           form.set({ [name]: value });
           duplicates.forget();
         }}
+        hideInlineError={Boolean(form.mistaken)} // the cursor goes to the refused field, not to a stored half number
         enterKeyHint={name === 'phone' ? enterKeyHint : undefined}
         placeholder={t('students.form.phone_placeholder')}
       />

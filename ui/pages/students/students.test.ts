@@ -120,12 +120,29 @@ test('a wrong gender is put right in the form, and no other edit touches what is
     await button('تحديث').click();
     await row(`${name} أحمد`).waitFor();
   }
+  const imported = { parent_phone: '0122555087', email: 'malak@home' }; // while the list was open
+  await query(`update students set parent_phone = $1, email = $2 where full_name = 'ملك حسن'`, [
+    imported.parent_phone,
+    imported.email,
+  ]);
   await edit('نور سامي', () => pick('النوع', 'أنثى'));
   await edit('جنى علي', () =>
     dialog.getByRole('combobox', { name: 'النوع' }).getByText('اختار النوع…').waitFor(),
   );
   await edit('ملك حسن', async () => expect(await dialog.getByText('النوع').count()).toBe(0));
   expect(await stored('gender')).toEqual([{ gender: 'female' }, { gender: 'أنثى' }, { gender: null }]);
+  expect(await stored('parent_phone, email')).toContainEqual(imported);
+});
+
+test('the cursor goes to the number that is refused, past one that was stored so', async () => {
+  await make.student({ fullName: 'مريم طارق', phone: '0122555087' });
+  await open('/students');
+  await choose(row('مريم طارق'), 'تعديل');
+  await dialog.getByLabel('هاتف الطالب').click();
+  const parents = dialog.getByLabel('هاتف ولي الأمر');
+  await parents.fill('0111222333');
+  await button('تحديث').click();
+  await parents.and(page.locator('[aria-invalid=true]:focus')).waitFor();
 });
 
 test('a mistyped address is named once its field is left, and after it was saved', async () => {

@@ -33,6 +33,7 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
     stored: async () => valuesOf((await api.teachers.get(teacher.id)) ?? teacher),
     rules: values =>
       validateTeacherForm(isPerLesson(values) ? values : { ...values, commissionType: 'percent' }, teacher),
+    checkedIfChanged: ['phone'],
     record: recordOf,
     together: [['commission', 'commissionType']],
     async save(_, changes) {

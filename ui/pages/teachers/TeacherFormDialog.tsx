@@ -27,6 +27,7 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
     initial: valuesOf(teacher),
     stored: teacher && (async () => valuesOf((await api.teachers.get(teacher.id)) ?? teacher)),
     rules: values => validateTeacherForm(values, teacher),
+    checkedIfChanged: teacher && ['phone'],
     record: recordOf,
     together: [['commission', 'commissionType']],
     async save(record, changes) {

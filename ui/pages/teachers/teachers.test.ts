@@ -151,15 +151,19 @@ test('before a teacher who was paid is deleted, the lost payments and the open a
   expect(await api.commissions.listEntries({ teacherId: id })).toHaveLength(2);
 });
 
-test("an imported teacher's profile is saved without an e-mail, and says that a rate without a type pays nothing", async () => {
-  const { id } = await make.teacher({ name: 'وليد', commission: '40' });
+test("an imported teacher's profile is saved without an e-mail and with half a number, and says that a rate without a type pays nothing", async () => {
+  const { id } = await make.teacher({ name: 'وليد', commission: '40', phone: '0122555' });
   await open(`/teachers/${id}`);
   await button('تعديل').click();
   await dialog.getByText('مش هيتحسب بيها حاجة').waitFor();
   await dialog.getByLabel('التخصص').fill('تاريخ');
   await button('تحديث').click();
   await told('تاريخ');
-  expect(await api.teachers.get(id)).toMatchObject({ email: null, phone: null, specialization: 'تاريخ' });
+  expect(await api.teachers.get(id)).toMatchObject({
+    email: null,
+    phone: '0122555',
+    specialization: 'تاريخ',
+  });
 });
 
 test('the account at a former address is named when the address changes, and before its teacher is archived', async () => {

@@ -1,7 +1,7 @@
 import { type RefCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useVerticalT } from '../contexts/language.tsx';
 import type { Controls } from '../kit/index.ts';
-import type { Sending } from './changes.ts';
+import { differ, type Sending } from './changes.ts';
 import { Draft } from './draft.ts';
 import { useDraft } from './drafts.tsx';
 import { type Message, Refusal, toastMessage, toNotice } from './errors.ts';
@@ -24,6 +24,8 @@ interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tel
    * `{ name: !name.trim() && 'groups.validation.name_required' }`.
    */
   rules?: (values: V) => { [K in keyof V]?: Verdict };
+  /** The `rules` of these fields are for what the user types: a value that was stored before can always be saved. */
+  checkedIfChanged?: NoInfer<keyof V & string>[];
   /** Shown below their fields after the first attempt to save: `<Field error={form.errors.name}>`. */
   fieldRules?: (values: V) => { [K in keyof V]?: Verdict };
   /**
@@ -53,6 +55,7 @@ export type FormState<V extends object> = ReturnType<typeof useForm<V, unknown>>
  */
 export function useForm<V extends object, R, S extends object = V>(options: FormOptions<V, R, S>) {
   const { initial, stored, follows, rules, fieldRules, save, inline, show, guarded = true, close } = options;
+  const { checkedIfChanged = [] } = options;
   const t = useVerticalT();
   const draft = useDraft(drafts => drafts.keptAs<V>(options.keptAs) ?? new Draft(initial));
   Object.assign(draft, { initial, show, guarded, keptAs: options.keptAs });
@@ -86,8 +89,11 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     async sent => {
       setAttempted(true);
       setError(undefined);
+      const unchecked: string[] = checkedIfChanged.filter(name => !differ(sent[name], draft.base[name]));
       const [field = brokenFields[0]?.[0], broken] =
-        Object.entries<Verdict>(rules?.(sent) ?? {}).find(([, verdict]) => verdict) ?? [];
+        Object.entries<Verdict>(rules?.(sent) ?? {}).find(
+          ([name, verdict]) => verdict && !unchecked.includes(name),
+        ) ?? [];
       setMistake(field === undefined ? undefined : { field });
       if (field !== undefined) show?.();
       if (broken) throw new Refusal(broken);

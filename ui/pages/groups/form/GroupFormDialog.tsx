@@ -94,6 +94,7 @@ export function GroupFormDialog({
     stored: source && (async () => valuesFrom((await api.groups.get(source.id)) ?? source)),
     rules: values =>
       validateBasics(toRecord(values), isZoomConnected, isNew ? 0 : values.stored?.occupancyCount),
+    checkedIfChanged: isNew ? [] : ['capacity'], // members' extra seats can overfill a group
     record: toRecord,
     together: RECORD_PARTS,
     save,
