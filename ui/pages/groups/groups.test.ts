@@ -595,10 +595,15 @@ test('while a message names the new hours to tell, the next group can be changed
   await expect.poll(room).toBeGreaterThanOrEqual(0);
 });
 
-test('whoever raises a fee reads, in a low window too, that days not paid yet use it as well', async () => {
+test('whoever raises a fee reads, in a low window too, that days not paid yet use it as well, if the teacher gets a part', async () => {
   await page.setViewportSize({ width: 1366, height: 420 });
   onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
-  await make.group({ name: 'سابعة', monthlyFeeEgp: 500 });
+  const [mona, omar] = [
+    await make.teacher({ name: 'منى', commissionType: 'percent' }),
+    await make.teacher({ name: 'عمر' }),
+  ];
+  const { subjectId } = await make.group({ name: 'سابعة', teacherId: mona.id, monthlyFeeEgp: 500 });
+  await make.group({ subjectId, teacherId: omar.id });
   await open('/groups');
   await choose(card('سابعة'), 'تعديل');
   await dialog.getByLabel('الاشتراك الشهري').fill('600');
@@ -606,7 +611,10 @@ test('whoever raises a fee reads, in a low window too, that days not paid yet us
     const { x = 0, y = 0, width = 0, height = 0 } = [...hint.getClientRects()].at(-1) ?? {};
     return hint.contains(document.elementFromPoint(x + width / 2, y + height / 2));
   };
-  await expect.poll(() => dialog.getByText('هتتحسب على السعر الجديد').evaluate(isSeen)).toBe(true);
+  const hint = dialog.getByText('هتتحسب على السعر الجديد');
+  await expect.poll(() => hint.evaluate(isSeen)).toBe(true);
+  await pick('المدرس', 'عمر');
+  await hint.waitFor({ state: 'detached' });
 });
 
 test('the link that is sent is that of the next lesson in the calendar, and once mended is sent again', async () => {

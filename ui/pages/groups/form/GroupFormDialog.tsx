@@ -2,6 +2,7 @@ import { useNavigate } from 'react-router-dom';
 import type { Semester } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { useVerticalT, type VerticalT } from '../../../shell/contexts/language.tsx';
+import { useAuthz } from '../../../shell/contexts/session.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useForm } from '../../../shell/data/form.ts';
 import { useOperation } from '../../../shell/data/operations.ts';
@@ -49,6 +50,7 @@ export function GroupFormDialog({
   onClose,
 }: GroupFormDialogProps) {
   const t = useVerticalT();
+  const { seesPay } = useAuthz();
   const branchId = useInitialBranch();
   const navigate = useNavigate();
   const nameUntold = useNameUntold();
@@ -120,7 +122,12 @@ export function GroupFormDialog({
   });
 
   const record = toRecord(form.values);
-  const { stored } = form.values;
+  const { stored, teacherId } = form.values;
+  const { data: teacher } = useOperation(
+    () => (seesPay && teacherId ? api.teachers.get(teacherId) : undefined),
+    [seesPay, teacherId],
+    { silent: true },
+  );
   const edited = isNew ? undefined : stored;
   const semester = chosenTerm(record, stored);
   const isUntold = edited && edited.occupancyCount > 0 && changesWeek(record, edited);
@@ -149,7 +156,9 @@ export function GroupFormDialog({
         <Field
           label={t('groups.form.monthly_fee_label')}
           hint={
-            edited?.monthlyFeeEgp && record.monthlyFeeEgp !== edited.monthlyFeeEgp ? (
+            teacher?.commissionType === 'percent' &&
+            edited?.monthlyFeeEgp &&
+            record.monthlyFeeEgp !== edited.monthlyFeeEgp ? (
               <Caveat>{t('groups.form.fee_changed')}</Caveat>
             ) : (
               t('groups.form.monthly_fee_help')
