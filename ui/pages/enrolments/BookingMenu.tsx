@@ -92,11 +92,10 @@ export function BookingMenu({
           {t('bookings.actions.confirm')}
         </MenuItem>
       )}
-      {status !== 'canceled' && (
-        <MenuItem icon={X} disabled={busy} onSelect={() => change('canceled')}>
-          {t('bookings.actions.cancel')}
-        </MenuItem>
-      )}
+      {/* Stays in its place, or whoever presses it again would meet "Delete" there. */}
+      <MenuItem icon={X} disabled={busy || status === 'canceled'} onSelect={() => change('canceled')}>
+        {t('bookings.actions.cancel')}
+      </MenuItem>
       <MenuLine />
       <MenuItem icon={Trash2} danger disabled={busy} onSelect={() => remove()}>
         {t('bookings.actions.delete')}

@@ -83,6 +83,20 @@ test('whoever ends one booking after the other meets the right ones, since no ro
   await page.getByText('قائمة الحجوزات (1)').waitFor();
 });
 
+test('the keys that cancel a booking never delete it the second time', async () => {
+  const { groupId } = await make.enrolment({ studentId: (await make.student({ fullName: 'مريم' })).id });
+  await open(`/bookings?group=${groupId}`);
+  for (const _ of ['once', 'again']) {
+    await row('مريم').getByRole('button').press('Enter');
+    await page.getByRole('menuitem').first().waitFor();
+    await keyboard.press('ArrowDown');
+    await keyboard.press('Enter');
+    await row('مريم').getByText('ملغي').waitFor();
+    await keyboard.press('Escape');
+  }
+  expect(await query('select status from subscriptions')).toEqual([{ status: 'cancelled' }]);
+});
+
 test("a parent's phone finds the group, whose card shows five students and leads to the rest", async () => {
   const { id: groupId } = await make.group({ name: 'مجموعة السبت' });
   const first = await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871' });

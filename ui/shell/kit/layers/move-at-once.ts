@@ -1,7 +1,8 @@
 import type { KeyboardEvent } from 'react';
 import { fold } from '../../../../common/search.ts';
 
-const ITEMS = ':is([role=option], [role=menuitem]):not([data-disabled])';
+/** Also disabled menu items: without them, the keys that chose "Cancel" would choose "Delete" the next time. */
+const ITEMS = '[role=option]:not([data-disabled]), [role=menuitem]';
 /** After such a pause, a letter begins a new search. */
 const PAUSE_MS = 1000;
 let search: { menu?: Element; text: string; at: number } = { text: '', at: 0 };
@@ -15,7 +16,8 @@ export function moveAtOnce(event: KeyboardEvent<HTMLElement>) {
   const items = [...event.currentTarget.querySelectorAll<HTMLElement>(ITEMS)];
   const place = items.indexOf(document.activeElement as HTMLElement);
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  const next = step ? items[place + step] : find(event, items, place);
+  // At the end, the item keeps the focus: from a disabled one, Radix would go to the other end.
+  const next = step ? (items[place + step] ?? items[place]) : find(event, items, place);
   if (!next) return;
   event.preventDefault();
   event.stopPropagation();
