@@ -91,6 +91,16 @@ test('a click on "present" doesn’t mark a student absent whom a colleague has 
   await expect.poll(marked).toEqual(['باسم']);
 });
 
+test('in English too, the message about one student covers no button of the others', async () => {
+  await callRoll('أحمد');
+  await page.getByRole('button', { name: 'EN' }).click();
+  const mark = row('أحمد').getByRole('button', { name: 'Present' });
+  await mark.click();
+  const { x: end } = await placeOf(mark);
+  const { x, width } = (await page.locator('[data-sonner-toast]').boundingBox()) ?? expect.fail('No message');
+  expect(x + width).toBeLessThan(end - 40);
+});
+
 test('a student who joins the group is added below, so that a click doesn’t hit the wrong row', async () => {
   const { marked, enrol } = await callRoll('أحمد', 'جمال');
   const pressMeantForJamal = await aimAt(present('جمال'));

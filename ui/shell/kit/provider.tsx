@@ -36,14 +36,15 @@ const staysLong = ({ action, duration = 0 }: ToastT) =>
 function AppToaster() {
   const { t, dir, isRTL } = useLanguage();
   const { toasts } = useSonner();
+  const side = isRTL ? 'right' : 'left';
   return (
     <Toaster
       className={toasts.some(staysLong) ? 'toasts' : undefined}
       expand={toasts.some(staysLong)}
       visibleToasts={4}
-      position="bottom-right"
-      // In Arabic, the sidebar is on this side.
-      offset={{ right: isRTL ? 'calc(var(--sidebar-w) + 16px)' : 24, bottom: 16 }}
+      // Beside the sidebar, where rows and dialogs begin: their buttons are at the end.
+      position={`bottom-${side}`}
+      offset={{ [side]: 'calc(var(--sidebar-w) + 16px)', bottom: 16 }}
       dir={dir}
       closeButton
       containerAriaLabel={t('header.notifications')}
