@@ -152,6 +152,26 @@ test('a double click that deletes a form’s field doesn’t delete the next one
   await expect.poll(() => fields.count()).toBe(count - 1);
 });
 
+test('a double click on a day doesn’t also press what the calendar covered', async () => {
+  await open('/semesters');
+  await button('إضافة ترم').first().click();
+  const pressed = await dialog.evaluateHandle(form => {
+    const targets: EventTarget[] = [];
+    form.addEventListener('click', ({ target }) => targets.push(target as Element));
+    return targets;
+  });
+  await button('اختار التاريخ').last().click();
+  const day = page
+    .locator('.month')
+    .getByRole('button', { name: /^الجمعة/ })
+    .first(); // over “Save”
+  const press = { ...(await placeOf(day)), force: 0.5, clickCount: 2 };
+  await day.click();
+  await page.locator('.month').waitFor({ state: 'detached' });
+  await sendPress(press);
+  expect(await pressed.evaluate(targets => targets.length)).toBe(1); // the one that opened the calendar
+});
+
 test('the second click of a slow double click on “Save” doesn’t add a student who may be known', async () => {
   const known = await make.student({ fullName: 'مريم سعد', parentPhone: '01225550872' });
   await open('/students');

@@ -6,6 +6,7 @@ import { addDays, addMonths, today } from '../../../../common/day.ts';
 import { useLanguage } from '../../contexts/language.tsx';
 import { numberLocale } from '../../display/format.ts';
 import { IconButton } from '../button.tsx';
+import { ignoreEarlyPresses } from '../layers/just-opened.ts';
 import { useField } from './field.tsx';
 import { readDay } from './typed.ts';
 import { useTypedText } from './typed-text.tsx';
@@ -66,6 +67,7 @@ export function DateInput({ ref, value, onChange, isToCome, disabled, ...rest }:
       {typed.note}
       <Radix.Portal>
         <Radix.Content
+          ref={ignoreEarlyPresses}
           dir={dir}
           className="menu floating"
           aria-label={t('common.date_input.choose')}

@@ -6,6 +6,9 @@ const SEEN_MS = 250;
 /** Windows takes two clicks within this time for a double click. The browser only says so after `pointerdown`. */
 const DOUBLE_CLICK_MS = 500;
 
+/** Where Enter and the space bar are heard at once. No Enter opens a calendar, but the arrow down does. */
+const FREE = `${TEXT}, .month *`;
+
 const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'keydown', 'click'] as const;
 
 /**
@@ -29,7 +32,7 @@ export function ignoreEarlyPresses(layer: HTMLElement | null) {
   function hold(event: Event) {
     if (!layer?.isConnected) return afterwards(event);
     const target = event.target as Element;
-    if (event instanceof KeyboardEvent && (!['Enter', ' '].includes(event.key) || target.matches(TEXT))) {
+    if (event instanceof KeyboardEvent && (!['Enter', ' '].includes(event.key) || target.matches(FREE))) {
       shownAt = Number.NEGATIVE_INFINITY; // a user who types or moves through a menu has seen it
       return;
     }
