@@ -172,6 +172,23 @@ test('a double click on a day doesn’t also press what the calendar covered', a
   expect(await pressed.evaluate(targets => targets.length)).toBe(1); // the one that opened the calendar
 });
 
+test('what is typed goes into the field that was pressed, also if the hand pressed last at the same spot', async () => {
+  await open('/semesters');
+  const add = button('إضافة ترم').first();
+  await add.click();
+  const field = dialog.getByRole('textbox').last();
+  const { x, y } = await placeOf(field);
+  await button('إلغاء').click();
+  await dialog.waitFor({ state: 'detached' });
+  await page.mouse.click(x, y);
+  await add.press('Enter');
+  await field.waitFor();
+  const pressField = await aimAt(field, Date.now() + 400);
+  await pressField();
+  await page.keyboard.type('7');
+  expect(await field.inputValue()).toBe('7');
+});
+
 test('the second click of a slow double click on “Save” doesn’t add a student who may be known', async () => {
   const known = await make.student({ fullName: 'مريم سعد', parentPhone: '01225550872' });
   await open('/students');
@@ -188,6 +205,48 @@ test('the second click of a slow double click on “Save” doesn’t add a stud
   await goOn.click();
   await dialog.waitFor({ state: 'detached' });
   expect(await query('select id from students where full_name = $1', [known.fullName])).toHaveLength(2);
+});
+
+test('whoever presses “Delete” again, since the dialog is still open, doesn’t delete a child who was on the roll', async () => {
+  const { tick } = await callRoll('شادي');
+  await tick('شادي');
+  const stored = () => query(`select id from students where full_name = 'شادي'`);
+  await page.setViewportSize({ width: 1366, height: 440 }); // the dialog can't grow, so the buttons stay where they are
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await open(`/students/${(await stored())[0]?.id}`);
+  await button('حذف').click();
+  const aSecondLater = Date.now() + 1200;
+  await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
+  const forGood = button('حذف نهائي');
+  await forGood.waitFor();
+  const pressAgain = await aimAt(forGood, aSecondLater);
+  await page.waitForTimeout(400); // the same action isn't repeated within 300 ms
+  await pressAgain();
+  expect(await forGood.count()).toBe(1); // otherwise it says that it is working
+  await forGood.click();
+  await expect.poll(stored).toEqual([]);
+});
+
+test('a family that presses “Next” again chooses nothing in the next step', async () => {
+  await query(`update groups set status = 'inactive'`); // so that only these are offered
+  const { id: teacherId } = await make.teacher({ name: 'هشام' });
+  for (let subjects = 0; subjects < 4; subjects++) await make.group({ teacherId });
+  await open('/alpha/booking');
+  await page.getByLabel('اسم الطالب').fill('مريم طارق');
+  await page.getByLabel('هاتف ولي الأمر').fill('01012345678');
+  await pick('النوع', 'أنثى');
+  await button('التالي').click();
+  await button('هشام').click();
+  const place = await placeOf(button('التالي'));
+  const pressAgain = await aimAt(button('التالي'), Date.now() + 1000);
+  await button('التالي').click();
+  await button('هشام').waitFor({ state: 'detached' });
+  await pressAgain();
+  const chosen = page.locator('[aria-pressed=true]');
+  expect(await chosen.count()).toBe(0);
+  const there = await page.evaluate(({ x, y }) => document.elementFromPoint(x, y)?.textContent, place);
+  await button(there ?? '').click();
+  await chosen.waitFor();
 });
 
 test.each(['نادين', 'تانية ثانوي'])('a hand that moves a little as it presses on %s is heard', async text => {

@@ -3,7 +3,7 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import type { Submitted } from '../../../host/lib/booking/submission.ts';
 import { api } from '../../shell/data/api.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { Banner, Button, Controls, Form } from '../../shell/kit/index.ts';
+import { Banner, Button, Controls, Form, ignoreEarlyPresses } from '../../shell/kit/index.ts';
 import { BookingField } from './BookingField.tsx';
 import { BookingStepIndicator } from './BookingStepIndicator.tsx';
 import {
@@ -128,8 +128,13 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
           </Button>
         </p>
       )}
-      {/* The choice can't change while the groups are loaded. */}
-      <fieldset className="contents" disabled={step !== 'payment' && sending.busy}>
+      {/* The choice can't change while the groups are loaded. Where "Next" was, a group can lie in the next step. */}
+      <fieldset
+        key={step}
+        ref={ignoreEarlyPresses}
+        className="contents"
+        disabled={step !== 'payment' && sending.busy}
+      >
         <StepContent step={step} setup={setup} form={form} isRefused={Boolean(fault)} />
       </fieldset>
       <div className="mt-2 flex gap-2">

@@ -109,7 +109,7 @@ function LessonToCall({ lesson, onDone }: { lesson: ToCall; onDone: () => void }
         <h3 dir="auto" className="flex-1 text-ink">
           {groupName}
         </h3>
-        <Button size="sm" onClick={once(onDone)}>
+        <Button size="sm" data-repeated onClick={once(onDone)}>
           {t('common.done')}
         </Button>
       </div>

@@ -368,8 +368,12 @@ test('each undo puts its lesson first and unfolds the list, also if nobody was t
   }
   expect(await toCall.getByRole('heading').allInnerTexts()).toEqual(names.toReversed());
   expect(await title.innerText()).toContain('4');
-  await toCall.getByRole('button', { name: 'تم', exact: true }).first().click();
-  await expect.poll(() => toCall.getByRole('heading').allInnerTexts()).toEqual([names[0]]);
+  const done = await toCall.getByRole('button', { name: 'تم', exact: true }).first().boundingBox();
+  for (const left of [[names[0]], []]) {
+    await page.waitForTimeout(800); // a practised hand, always at the same spot
+    await page.mouse.click((done?.x ?? 0) + 9, (done?.y ?? 0) + 9);
+    await expect.poll(() => toCall.getByRole('heading').allInnerTexts()).toEqual(left);
+  }
 });
 
 test('what another desk changed since, and that the lesson is over, shows when the window is looked at again', async () => {

@@ -9,7 +9,7 @@ import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { formatMoney, isolated } from '../../shell/display/format.ts';
 import { withBranch } from '../../shell/display/tell-apart.ts';
-import { Banner, ConfirmDialog } from '../../shell/kit/index.ts';
+import { Banner, ConfirmDialog, ignoreEarlyPresses } from '../../shell/kit/index.ts';
 
 interface DeleteStudentDialogProps {
   student: Student;
@@ -106,8 +106,11 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
   );
 }
 
-/** Takes the focus off the button, so that pressing Enter twice doesn't answer the second question too. */
-const takeFocus = (warning: HTMLElement | null) => warning?.focus();
+/** Whoever presses the button or Enter twice must not answer the second question too. */
+function takeFocus(warning: HTMLElement | null) {
+  ignoreEarlyPresses(warning);
+  warning?.focus();
+}
 
 async function loadBelongings(id: string) {
   const [paid, sales, papers, profile] = await Promise.all([

@@ -6,6 +6,22 @@ const SEEN_MS = 250;
 /** Windows takes two clicks within this time for a double click. The browser only says so after `pointerdown`. */
 const DOUBLE_CLICK_MS = 500;
 
+/** Whoever sees no effect presses the same spot again, a second later. By then, another button can lie there. */
+const AGAIN_MS = 1500;
+const SPOT_PX = 16;
+
+/**
+ * Not selects and what is in a field, since what is typed next would go into another one. Not those either that are pressed
+ * for one row after the other.
+ */
+const BUTTON = 'button:not([role], .input, .input *, [data-repeated])';
+
+/** The last one that wasn't ignored. */
+let lastPress: PointerEvent | undefined;
+document.addEventListener('pointerdown', press => {
+  lastPress = press;
+});
+
 /** Where Enter and the space bar are heard at once. No Enter opens a calendar, but the arrow down does. */
 const FREE = `${TEXT}, .month *`;
 
@@ -14,7 +30,7 @@ const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'keydown', 'c
 /**
  * The `ref` of a dialog, menu or list. Ignores clicks and keys in it for the first quarter of a second, and the second
  * click of the double click that opened it, also on the button that did. Otherwise a double click or a held Enter would
- * choose something in it, or close it.
+ * choose something in it, or close it. Its buttons ignore clicks for longer where the user pressed last before it came.
  */
 export function ignoreEarlyPresses(layer: HTMLElement | null) {
   if (!layer) return;
@@ -39,7 +55,8 @@ export function ignoreEarlyPresses(layer: HTMLElement | null) {
     // While a modal list is open, clicks on its button arrive at the document.
     const isOnOpener = target === document.documentElement || target.closest(`[aria-controls="${layer.id}"]`);
     const closes = isOnOpener || target.matches('.scrim');
-    const isSoon = event.timeStamp < shownAt + (closes ? DOUBLE_CLICK_MS : SEEN_MS);
+    const waits = closes ? DOUBLE_CLICK_MS : isAgain(event, shownAt) ? AGAIN_MS : SEEN_MS;
+    const isSoon = event.timeStamp < shownAt + waits;
     if (event.type === 'pointerdown') isEarly = isSoon;
     if (event instanceof KeyboardEvent) isEarly = isSoon || event.repeat;
     // If `isEarly` isn't known, this is still the press that opened the layer.
@@ -58,6 +75,13 @@ export function ignoreEarlyPresses(layer: HTMLElement | null) {
     else if (event.type === 'mousedown') listening.abort();
   }
   for (const type of PRESS) window.addEventListener(type, hold, { capture: true, signal: listening.signal });
+}
+
+/** Whether a button is pressed where the last press was, before the button came. */
+function isAgain(event: Event, shownAt: number) {
+  if (!(event instanceof MouseEvent) || !lastPress || lastPress.timeStamp > shownAt) return false;
+  const distance = Math.hypot(event.clientX - lastPress.clientX, event.clientY - lastPress.clientY);
+  return distance <= SPOT_PX && Boolean((event.target as Element).closest(BUTTON));
 }
 
 function drop(event: Event) {
