@@ -1,5 +1,5 @@
 import { Layers, Plus, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { useReducer, useState } from 'react';
 import { NavLink } from 'react-router-dom';
 import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -50,6 +50,7 @@ export default function BookingCodesPage() {
   const { has } = useAuthz();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('all');
   const [dialog, setDialog] = useState<'single' | 'bulk'>();
+  const [view, showAnew] = useReducer((times: number) => times + 1, 0);
   const selection = useSelection();
 
   const loaded = useOperation(load, [], {
@@ -69,6 +70,8 @@ export default function BookingCodesPage() {
     together: true,
     filter: code => filter === 'all' || shownStatus(code) === filter,
     pageSize: 10,
+    // The menus ask nothing: if a deleted code left its place, the next press would disable another family's card.
+    inPlace: `${filter} ${view}`,
   });
 
   const changeCodes = (change: (codes: ListedBookingCode[]) => ListedBookingCode[]) =>
@@ -92,11 +95,14 @@ export default function BookingCodesPage() {
   const removeMany = useAction((ids: string[]) => api.bookingCodes.deleteMany(ids), {
     done: ({ count }) => ({ key: 'booking_codes.toast.bulk_deleted', params: { count } }),
     failed: 'booking_codes.toast.bulk_delete_failed',
-    after: (_, ids) => drop(ids),
+    after(_, ids) {
+      drop(ids);
+      showAnew();
+    },
   });
 
   const selected = data?.codes.filter(({ id }) => selection.has(id)) ?? [];
-  const foundIds = list.found.map(({ id }) => id);
+  const foundIds = list.found.filter(code => !list.isGone(code)).map(({ id }) => id);
   /** Drops what was selected under another filter, so that no hidden code is deleted. */
   const selectAll = (on: boolean) => selection.selectOnly(on ? foundIds : []);
 
@@ -152,9 +158,9 @@ export default function BookingCodesPage() {
       </Filters>
       <Pending operation={loaded} />
       {data && (
-        <Card flush title={t('booking_codes.list_title', { count: list.found.length })}>
+        <Card flush title={t('booking_codes.list_title', { count: list.count })}>
           <BookingCodesTable
-            codes={list.paged}
+            list={list}
             all={{ checked: selection.boxOf(foundIds).checked, onChange: selectAll }}
             boxOf={selection.boxOf}
             onDisable={disable}
@@ -196,7 +202,7 @@ export default function BookingCodesPage() {
           bulk={kind === 'bulk'}
           open={dialog === kind}
           groups={data?.groups ?? []}
-          onSaved={reload}
+          onSaved={() => reload().then(showAnew)}
           onClose={() => setDialog(undefined)}
         />
       ))}

@@ -2,6 +2,7 @@ import { Ban, Copy, Trash2 } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import type { List } from '../../shell/data/list.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import {
   Checkbox,
@@ -32,7 +33,7 @@ const COLUMNS = {
 } as const;
 
 interface BookingCodesTableProps {
-  codes: ListedBookingCode[];
+  list: List<ListedBookingCode>;
   /** The checkbox that selects all. */
   all: ComponentProps<typeof Checkbox>;
   boxOf: ReturnType<typeof useSelection>['boxOf'];
@@ -40,7 +41,7 @@ interface BookingCodesTableProps {
   onDelete: (id: string) => void;
 }
 
-export function BookingCodesTable({ codes, all, boxOf, onDisable, onDelete }: BookingCodesTableProps) {
+export function BookingCodesTable({ list, all, boxOf, onDisable, onDelete }: BookingCodesTableProps) {
   const t = useVerticalT();
   return (
     <Table
@@ -54,9 +55,9 @@ export function BookingCodesTable({ codes, all, boxOf, onDisable, onDelete }: Bo
           t(`booking_codes.table.${column}`)
         )
       }
-      rows={codes}
+      rows={list.paged}
       cellsOf={code => ({
-        box: <Checkbox {...boxOf([code.id])} aria-label={code.code} />,
+        box: !list.isGone(code) && <Checkbox {...boxOf([code.id])} aria-label={code.code} />,
         code: <Code code={code.code} />,
         subject: code.subject?.name,
         teacher: code.teacher?.name,
@@ -64,12 +65,14 @@ export function BookingCodesTable({ codes, all, boxOf, onDisable, onDelete }: Bo
         uses: `${code.usedCount} / ${code.maxUses}`,
         created: formatInstant(code.createdAt, 'MMM dd, yyyy HH:mm'),
         expiry: formatInstant(code.expiresAt, 'MMM dd, yyyy HH:mm'),
-        status: (
+        status: list.isGone(code) ? (
+          <StatusBadge>{t('booking_codes.toast.deleted')}</StatusBadge>
+        ) : (
           <StatusBadge variant={TONES[shownStatus(code)]}>
             {t(`booking_codes.filter.${shownStatus(code)}`)}
           </StatusBadge>
         ),
-        actions: (
+        actions: !list.isGone(code) && (
           <CodeMenu code={code} onDisable={() => onDisable(code.id)} onDelete={() => onDelete(code.id)} />
         ),
       })}
@@ -121,11 +124,10 @@ function CodeMenu({ code, onDisable, onDelete }: CodeMenuProps) {
       <MenuItem icon={Copy} onSelect={() => copy(code.code)}>
         {t('booking_codes.actions.copy')}
       </MenuItem>
-      {code.status === 'active' && (
-        <MenuItem icon={Ban} onSelect={onDisable}>
-          {t('booking_codes.actions.disable')}
-        </MenuItem>
-      )}
+      {/* Stays in its place, or whoever presses it again would meet "Delete" there. */}
+      <MenuItem icon={Ban} disabled={code.status !== 'active'} onSelect={onDisable}>
+        {t('booking_codes.actions.disable')}
+      </MenuItem>
       <MenuItem icon={Trash2} danger onSelect={onDelete}>
         {t('booking_codes.actions.delete')}
       </MenuItem>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, api, make, button, dialog, pick, row } = await startScreens();
+const { page, open, api, make, query, button, choose, dialog, pick, row } = await startScreens();
 
 test('only codes that contain the search are selected and deleted together', async () => {
   for (const name of ['أحمد محمد', 'أحمد سيد محمد']) {
@@ -17,6 +17,21 @@ test('only codes that contain the search are selected and deleted together', asy
   await button('حذف المحدد').click();
   await page.getByText('لا توجد نتائج').waitFor();
   expect(await api.bookingCodes.list()).toMatchObject([{ code: 'أحمد سيد محمد' }]);
+});
+
+test('whoever deletes one code after the other meets the right ones', async () => {
+  await query('delete from booking_codes');
+  const { id: groupId } = await make.group({ name: 'الأحد' });
+  for (const code of ['BK-1', 'BK-2', 'BK-3']) await api.bookingCodes.create({ code, groupId });
+  await open('/booking-codes');
+  await button('نشط').click();
+  await choose(row('BK-3'), 'تعطيل');
+  await row('BK-3').getByText('معطّل').waitFor();
+  await choose(row('BK-2'), 'حذف');
+  await row('BK-2').getByText('تم الحذف').waitFor();
+  const codes = () => page.locator('tbody td:nth-child(2)').allInnerTexts();
+  expect(await codes()).toEqual(['BK-3', 'BK-2', 'BK-1']);
+  await page.getByText('الأكواد (1)').waitFor();
 });
 
 test('a code says for which term it is, in the dialog and in the list: copied groups have the same name', async () => {
@@ -35,7 +50,7 @@ test('a code says for which term it is, in the dialog and in the list: copied gr
   await pick('المجموعة', 'ديسمبر');
   await dialog.getByText(/الترم: .ديسمبر.، وآخره .Dec 31, 2090.\. اللي يحجز/).waitFor();
   await button('إنشاء').click();
-  await row('ديسمبر').waitFor();
+  await page.locator('tbody tr').first().getByText('ديسمبر').waitFor();
   await page.getByRole('main').getByRole('searchbox').fill('سبت 4 نوفمبر');
   await page.getByText('الأكواد (0)').waitFor();
   await page.getByRole('main').getByRole('searchbox').fill('سبت 4 ديسمبر');
