@@ -291,8 +291,8 @@ test('the lesson that has begun or is about to is offered first, and its roll co
   });
   const { id: teacherId } = await make.teacher({ name: 'أ. هدى' });
   const students = Array.from({ length: 12 }, (_, index) => `مريم ${index}`);
+  const other = await groupOf('الفيزياء خميس 4', [], at('16:00', '17:30'));
   await groupOf('الفيزياء خميس 2', students, { ...at('14:00', '15:30'), teacherId });
-  await groupOf('الفيزياء خميس 4', [], at('16:00', '17:30'));
   const cancelled = await groupOf('الفيزياء لغات', [], at('13:50', '15:00'));
   const moved = await groupOf('الفيزياء تلات', [], at('18:00', '19:00', ['Tuesday']));
   await groupOf('الفيزياء أزهر', [], at('14:00', '15:30', ['Monday']));
@@ -326,6 +326,10 @@ test('the lesson that has begun or is about to is offered first, and its roll co
   await button('ابدأ').click();
   const isInView = async (name: string) => Number((await row(name).boundingBox())?.y) < 600;
   await expect.poll(() => isInView('مريم 5')).toBe(true);
+  expect(hours(await offered('15:10'))).toEqual(['15:00', '16:00', '14:00']); // the roll of 14:00 is open
+  const toSameHour = { ...lesson, ...target, originalStartTime: '16:00', newStartTime: '14:00' };
+  await api.lessons.reschedule({ ...toSameHour, groupId: other.groupId });
+  expect((await offered('13:57'))[0]).toContain('خميس 4');
 });
 
 test('on a day without a lesson, the last roll call is offered before a new one, unless one was moved to today or the group has no week', async () => {
