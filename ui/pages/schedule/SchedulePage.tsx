@@ -86,7 +86,7 @@ export default function SchedulePage() {
   };
   const filter = (
     <SearchSelect
-      className="quiet [&>span]:truncate"
+      className="quiet not-print:[&>span]:truncate"
       icon={Funnel}
       value={teacherId}
       onChange={setTeacherId}
@@ -101,11 +101,11 @@ export default function SchedulePage() {
         tone={PAGES.schedule.accent}
         title={t('schedule.title')}
         subtitle={t('schedule.subtitle')}
-        actions={<div className="w-56 min-[68rem]:hidden">{filter}</div>}
+        actions={<div className="not-print:w-56 not-print:min-[68rem]:hidden">{filter}</div>}
       />
       <Pending operation={lessons} placeholder={null} />
       <div className={cx('relative', !lessons.data && 'calendar-unknown')}>
-        <div className="calendar-filter max-[68rem]:hidden">{filter}</div>
+        <div className="calendar-filter max-[68rem]:hidden print:hidden">{filter}</div>
         <LessonCalendar lessonsIn={lessonsIn} onRange={show} onPick={setPicked} />
         {!lessons.data && lessons.loading && (
           <div className="calendar-loading">

@@ -128,9 +128,12 @@ test('whoever goes back through the list by Shift+Tab sees each lesson below the
   }
 });
 
-test('a week is printed on one sheet, in the light colours and without the sidebar', async () => {
+test('a week is printed on one sheet, in the light colours, without the sidebar and with its teacher’s whole name', async () => {
   onTestFinished(() => page.emulateMedia({ media: null }));
+  const { name } = await make.teacher({ name: 'أ. عبد الرحمن محمد السيد عبد العزيز الشرقاوي' });
   await open('/schedule', { theme: 'dark' });
+  await page.getByRole('combobox', { name: 'المدرس' }).click();
+  await page.getByRole('option', { name }).click();
   const ink = () =>
     page.getByRole('heading', { name: 'جدول الحصص' }).evaluate(title => getComputedStyle(title).color);
   const onScreen = await ink();
@@ -140,6 +143,8 @@ test('a week is printed on one sheet, in the light colours and without the sideb
   await page.emulateMedia({ media: 'print' });
   expect(await ink()).not.toBe(onScreen);
   expect(await page.getByRole('link', { name: 'الحضور' }).isVisible()).toBe(false);
+  const isWhole = (element: Element) => element.scrollWidth <= element.clientWidth;
+  expect(await page.getByText(name).filter({ visible: true }).evaluate(isWhole)).toBe(true);
 });
 
 test('a month stays where it was scrolled to when a lesson changes', async () => {
