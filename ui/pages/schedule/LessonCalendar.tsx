@@ -16,6 +16,7 @@ import { hoursFor, USUAL_HOURS } from './hours.ts';
 import { type LessonEvent, type ShownLesson, toDateOnly } from './lesson-events.ts';
 import { fitIntoMonth } from './month.ts';
 import { usePresentInView } from './present-in-view.ts';
+import { useWholeWeekOnPaper } from './week-on-paper.ts';
 
 /** Both days included. */
 export interface DayRange {
@@ -94,6 +95,7 @@ const OPTIONS = {
         );
       },
     },
+    weekOnPaper: { type: 'timeGridWeek', eventMaxStack: 4 },
   },
 } satisfies CalendarOptions;
 
@@ -149,6 +151,7 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   }, [calendar]);
   useRefreshOnceOutdated(goToToday);
   usePresentInView(frame);
+  useWholeWeekOnPaper(calendar);
 
   // Kept while the lessons load, because the calendar draws everything anew whenever it is rendered.
   const drawing = useMemo(() => {

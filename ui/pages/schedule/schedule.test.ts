@@ -147,6 +147,24 @@ test('a week is printed on one sheet, in the light colours, without the sidebar 
   expect(await page.getByText(name).filter({ visible: true }).evaluate(isWhole)).toBe(true);
 });
 
+test('a week without room for all its lessons is printed as a list, and is the same on the screen afterwards', async () => {
+  const names = ['أحمد', 'منى', 'هاني', 'سلمى', 'كريم'];
+  for (const name of names) await make.group({ name });
+  await page.setViewportSize({ width: 1093, height: 526 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await open('/schedule');
+  await page.locator('.fc-timegrid-more-link').last().scrollIntoViewIfNeeded();
+  const places = () =>
+    lessonsOn('2026-03-10').evaluateAll(all => all.map(one => one.getBoundingClientRect().toJSON()));
+  const before = await places();
+  const printed = page.evaluate(
+    () => new Promise<string>(tell => addEventListener('beforeprint', () => tell(document.body.textContent))),
+  );
+  await page.pdf();
+  for (const name of names) expect(await printed).toContain(name);
+  await expect.poll(places).toEqual(before);
+});
+
 test('a month stays where it was scrolled to when a lesson changes', async () => {
   const { id: groupId } = await make.group({ name: 'فيزياء' });
   await page.setViewportSize({ width: 1400, height: 500 });
