@@ -62,7 +62,7 @@ function RosterStudent({ student: { fullName, phone, parentPhone } }: { student:
     ? t('bookings.parent_and_student_inline', { parent, student: isolated(phone) })
     : t('bookings.parent_inline', { parent });
   return (
-    <div className="min-w-0">
+    <div className="min-w-0 break-inside-avoid">
       <p className="lines">
         <bdi>{fullName}</bdi>
       </p>
@@ -93,11 +93,12 @@ export function RosterDialog({ name, students, onClose }: RosterDialogProps) {
           <SearchField {...list.search} placeholder={t('bookings.students_modal.search_placeholder')} />
           {/* Fixed height, so that the dialog doesn't move while a search shortens the list. */}
           <section
-            className="grid h-102 content-start gap-2 overflow-y-auto"
+            className="printed grid content-start gap-2 not-print:h-102 not-print:overflow-y-auto"
             aria-label={t('nav.students')}
             // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
             tabIndex={0}
           >
+            <h2 className="not-print:hidden">{t('bookings.students_modal.title', { name })}</h2>
             {list.found.map(student => (
               <RosterStudent key={student.id} student={student} />
             ))}

@@ -115,6 +115,18 @@ test("a parent's phone finds the group, whose card shows five students and leads
   await page.getByRole('dialog').getByText('مريم طارق').waitFor();
 });
 
+test("a group's list of names is printed whole, below the group's name", async () => {
+  onTestFinished(() => page.emulateMedia({ media: null }));
+  const { id: groupId } = await make.group({ name: 'مجموعة الحد', capacity: 30 });
+  for (let i = 0; i < 30; i++) await make.enrolment({ groupId });
+  await open('/bookings');
+  await card('مجموعة الحد').getByRole('button', { name: 'عرض الكل' }).click();
+  await page.getByRole('dialog').getByText('ولي الأمر').last().waitFor();
+  expect((await page.pdf({ format: 'A4' })).toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(2);
+  await page.emulateMedia({ media: 'print' });
+  await page.getByRole('heading', { name: 'طلاب مجموعة الحد' }).waitFor();
+});
+
 test("a parent's phone that is copied out of a sentence has no invisible marks, a formula in a field keeps them", async () => {
   const parentPhone = '\u202A01225550871\u202C'; // as copied from WhatsApp
   await make.enrolment({ studentId: (await make.student({ parentPhone })).id });
