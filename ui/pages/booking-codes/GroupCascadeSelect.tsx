@@ -30,8 +30,8 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
     const option = { value: id, name: ownName, known: group, label, last };
     if (hasSeat(capacity, occupancyCount)) return option;
     const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
-    // Found last, since it takes no booking: "Sat 4" then means the next term's group of this name.
-    return { ...option, label: `${label} · ${mark}`, last: true };
+    // Found last if it takes no booking: "Sat 4" then means the next term's group of this name.
+    return { ...option, label: `${label} · ${mark}`, last: last || !membersOnly };
   });
   const term = ofSubject.find(({ id }) => id === groupId)?.semester;
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
 const { page, open, api, make, query, button, choose, dialog, pick, row } = await startScreens();
@@ -57,21 +58,30 @@ test('a code says for which term it is, in the dialog and in the list: copied gr
   await page.getByText('الأكواد (1)').waitFor();
 });
 
-test('a search finds the next term’s group for a code before the full one of its name, which takes no booking', async () => {
+test('a search finds the next term’s group for a code before the full one of its name, unless that is open to members', async () => {
   const [teacher, subject] = [await make.teacher({ name: 'منى' }), await make.subject()];
   const shared = { name: 'حد 6', teacherId: teacher.id, subjectId: subject.id };
   const { id: semesterId } = await make.semester({ startDate: '2090-01-01', endDate: '2090-05-31' });
   await make.group({ ...shared, semesterId });
-  const full = await make.group({ ...shared, capacity: 1, status: 'inactive' });
-  await make.enrolment({ groupId: full.id });
-  await open('/booking-codes');
-  await button('إنشاء كود').first().click();
-  await pick('المدرس', teacher.name);
-  await pick('المادة', subject.name);
-  await page.getByRole('combobox', { name: 'المجموعة' }).click();
-  await page.keyboard.type('حد 6');
-  await page.keyboard.press('Enter');
-  await dialog.getByText('May 31, 2090').waitFor();
+  const full = await make.group({ ...shared, capacity: 1 });
+  const { studentId } = await make.enrolment({ groupId: full.id });
+  const group = page.getByRole('combobox', { name: 'المجموعة' });
+  const search = async () => {
+    await open('/booking-codes');
+    await button('إنشاء كود').first().click();
+    await pick('المدرس', teacher.name);
+    await pick('المادة', subject.name);
+    await group.click();
+    await page.keyboard.type('حد 6');
+    await page.keyboard.press('Enter');
+  };
+  await search();
+  await group.getByText('هتبدأ').waitFor();
+  const tier = { name: 'ذهبية', rank: 1, priorityBooking: true, priorityBookingExtraSeats: 1 };
+  const { id: tierId } = await make.row(schema.membershipTiers, tier);
+  await make.row(schema.studentMemberships, { studentId, tierId });
+  await search();
+  await group.getByText('لأصحاب العضويات بس').waitFor();
 });
 
 test('before codes are deleted together, their groups are named, and one word of their term finds none', async () => {
